@@ -1,0 +1,28 @@
+import { defineConfig } from "vitest/config";
+
+export default defineConfig({
+  test: {
+    isolate: false,
+    projects: [
+      {
+        extends: true,
+        test: {
+          name: "node",
+          include: ["packages/**/*.test.ts", "desktop/src/main/**/*.test.ts", "tools/**/*.test.ts"],
+          exclude: ["**/node_modules/**"],
+        },
+      },
+      {
+        extends: true,
+        test: {
+          name: "window",
+          include: [
+            "desktop/src/renderer/**/*.test.{ts,tsx}",
+            "desktop/src/window-bridge/**/*.test.ts",
+          ],
+          environment: "happy-dom",
+        },
+      },
+    ],
+  },
+});
