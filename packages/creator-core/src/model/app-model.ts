@@ -41,7 +41,10 @@ export interface AppModel {
   unparsedSections: DsRawSection[];
 }
 
-/** First and last line of an item in the export, counted from 1. */
+/**
+ * First and last line of an item in the export, counted from 1. Items that Torvel made or changed
+ * have none: they stand in no export yet.
+ */
 export interface DsRange {
   startLine: number;
   endLine: number;
@@ -70,7 +73,7 @@ export interface DsForm {
   fields: DsField[];
   /** A stateless form's buttons are all in `onAdd`. */
   actions: { onAdd: DsButton[]; onEdit: DsButton[] };
-  range: DsRange;
+  range?: DsRange;
   extra: Record<string, string>;
 }
 
@@ -122,7 +125,7 @@ export interface DsField {
   layout?: DsFieldLayout;
   flags: Record<string, boolean | string>;
   extra: Record<string, string>;
-  range: DsRange;
+  range?: DsRange;
 }
 
 /** The field takes its values from another form's records. */
@@ -168,7 +171,7 @@ export interface DsReport {
   /** The members above don't describe the whole report; only `raw` does. */
   lossy: boolean;
   raw: string;
-  range: DsRange;
+  range?: DsRange;
 }
 
 export interface DsReportColumn {
@@ -195,7 +198,7 @@ export interface DsPage {
   snippets: DsPageSnippet[];
   /** Link names of the reports that the page shows, each once. */
   embeddedReports: string[];
-  range: DsRange;
+  range?: DsRange;
   script?: string;
 }
 
@@ -228,7 +231,7 @@ export interface DsFunction {
   code: string;
   /** A stub: Creator exports such a function without its real body. */
   opaque: boolean;
-  range: DsRange;
+  range?: DsRange;
 }
 
 export interface DsFunctionParam {
@@ -247,7 +250,7 @@ export interface DsFormWorkflow {
   recordEvent?: string;
   button?: string;
   events: DsWorkflowEvent[];
-  range: DsRange;
+  range?: DsRange;
   extra?: Record<string, string>;
 }
 
@@ -287,7 +290,7 @@ export interface DsSchedule {
   timeZone?: string;
   status: DsStatus;
   actions: DsWorkflowAction[];
-  range: DsRange;
+  range?: DsRange;
   extra?: Record<string, string>;
 }
 
@@ -299,7 +302,7 @@ export interface DsAction {
   form: string;
   executionType: string;
   actions: DsWorkflowAction[];
-  range: DsRange;
+  range?: DsRange;
   extra?: Record<string, string>;
 }
 
@@ -313,7 +316,7 @@ export interface DsGenericWorkflow {
   /** The tasks of every `actions` block, at any depth. */
   scripts: DsWorkflowAction[];
   raw: string;
-  range: DsRange;
+  range?: DsRange;
   type?: string;
 }
 
@@ -339,7 +342,7 @@ export interface DsRawSection {
   name: string;
   /** From the header's first character to the closing bracket; secret values are placeholders. */
   text: string;
-  range: DsRange;
+  range?: DsRange;
 }
 
 export function emptyModel(app?: AppRef): AppModel {
