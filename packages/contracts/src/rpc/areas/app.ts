@@ -1,3 +1,4 @@
+import type { AppInfo, AppState, ShellNotice } from "../../app-state.ts";
 import { unsettledParams } from "../shared/building-blocks.ts";
 
 export const appParams = {
@@ -25,4 +26,12 @@ export const appParams = {
 };
 
 /** What each method answers; one that is not named here answers `unknown`. */
-export interface AppResults {}
+export interface AppResults {
+  "app.completeOnboarding": AppState;
+  "app.getInfo": AppInfo;
+  "app.getState": AppState;
+  "app.pickFile": string | null;
+  "app.pickFolder": string | null;
+  "app.setOnboardingStep": AppState;
+  "app.shellNotice": ShellNotice | null;
+}

@@ -1,3 +1,4 @@
+import type { Settings } from "../../settings/settings-schema.ts";
 import { unsettledParams } from "../shared/building-blocks.ts";
 
 export const settingsParams = {
@@ -7,4 +8,8 @@ export const settingsParams = {
 };
 
 /** What each method answers; one that is not named here answers `unknown`. */
-export interface SettingsResults {}
+export interface SettingsResults {
+  "settings.get": Settings;
+  "settings.reset": Settings;
+  "settings.update": Settings;
+}

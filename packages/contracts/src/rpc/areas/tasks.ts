@@ -1,3 +1,4 @@
+import type { BackgroundTask } from "../../background-task.ts";
 import { unsettledParams } from "../shared/building-blocks.ts";
 
 export const tasksParams = {
@@ -6,4 +7,6 @@ export const tasksParams = {
 };
 
 /** What each method answers; one that is not named here answers `unknown`. */
-export interface TasksResults {}
+export interface TasksResults {
+  "tasks.list": BackgroundTask[];
+}

@@ -1,3 +1,4 @@
+import type { Workspace } from "../../workspaces/workspace-record.ts";
 import { unsettledParams } from "../shared/building-blocks.ts";
 
 export const workspacesParams = {
@@ -14,4 +15,6 @@ export const workspacesParams = {
 };
 
 /** What each method answers; one that is not named here answers `unknown`. */
-export interface WorkspacesResults {}
+export interface WorkspacesResults {
+  "workspaces.list": Workspace[];
+}
