@@ -1,15 +1,15 @@
 import type { Platform } from "../platform/types.ts";
-import type { AppDatabase } from "./database/app-database.ts";
-import type { AppPaths } from "./app-paths.ts";
-import type { EventBus } from "./event-bus.ts";
-import type { Logger } from "./logger.ts";
-import type { PathGrants } from "./path-grants.ts";
-import type { RpcRouter } from "./rpc-router.ts";
+import { openDatabase, type AppDatabase } from "./database/app-database.ts";
+import { resolvePaths, type AppPaths } from "./app-paths.ts";
+import { createEventBus, type EventBus } from "./event-bus.ts";
+import { createLogger, type Logger, type LogLevel } from "./logger.ts";
+import { createPathGrants, type PathGrants } from "./path-grants.ts";
+import { createRpcRouter, type RpcRouter } from "./rpc-router.ts";
 import type { RuntimeFlags } from "./runtime-flags.ts";
-import type { ServiceLocator } from "./service-locator.ts";
-import type { TaskRegistry } from "./task-registry.ts";
-import type { WindowRegistry } from "./window-registry.ts";
-import type { WorkerPool } from "./worker-pool.ts";
+import { createServiceLocator, type ServiceLocator } from "./service-locator.ts";
+import { createTaskRegistry, type TaskRegistry } from "./task-registry.ts";
+import { createWindowRegistry, type WindowRegistry } from "./window-registry.ts";
+import { createWorkerPool, type WorkerPool } from "./worker-pool.ts";
 
 /** What every service module receives: the kernel, and the way to the other services. */
 export interface ServiceContext {
@@ -26,4 +26,43 @@ export interface ServiceContext {
   readonly flags: RuntimeFlags;
   readonly platform: Platform;
   readonly version: string;
+}
+
+export interface ServiceContextOptions {
+  platform: Platform;
+  flags: RuntimeFlags;
+  userData: string;
+  version: string;
+  devEnvFile: string | null;
+  /** Null: jobs run in this thread. */
+  workerPath: string | null;
+  /** Null: the usual place. */
+  workspacesRoot: string | null;
+  logLevel?: LogLevel;
+}
+
+export function createServiceContext(options: ServiceContextOptions): ServiceContext {
+  const { flags, platform, version } = options;
+  const log = createLogger("main", options.logLevel ?? (flags.e2e ? "warn" : "info"));
+  const paths = resolvePaths(options.userData, {
+    e2e: flags.e2e,
+    workspacesRoot: options.workspacesRoot,
+    devEnvFile: options.devEnvFile,
+  });
+  const bus = createEventBus(log.child("bus"));
+  return {
+    log,
+    paths,
+    bus,
+    db: openDatabase(paths.appDb),
+    rpc: createRpcRouter(log.child("rpc"), { allowFixtures: flags.e2e && !flags.packaged }),
+    tasks: createTaskRegistry(bus),
+    windows: createWindowRegistry(),
+    services: createServiceLocator(),
+    workers: createWorkerPool({ workerPath: options.workerPath }),
+    pathGrants: createPathGrants(),
+    flags,
+    platform,
+    version,
+  };
 }
