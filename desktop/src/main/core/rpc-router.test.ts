@@ -14,8 +14,8 @@ afterEach(() => {
 
 test("a call reaches its handler only with a schema and sound parameters", async () => {
   const rpc = createRpcRouter(log);
-  rpc.handle("tasks.list", (_params, call) => call);
-  rpc.handle("no.schema" as "tasks.list", () => "never");
+  rpc.handle("tasks.list", (_params, call) => call as never);
+  rpc.handle("no.schema" as "tasks.list", () => "never" as never);
   expect(await rpc.dispatch("tasks.list", undefined, 7)).toEqual({
     ok: true,
     result: { senderId: 7, callId: 1 },
@@ -55,7 +55,7 @@ test("failures become answers, and only the unexpected ones are logged", async (
 test("canned answers stand in for handlers in end-to-end runs", async () => {
   expect(() => createRpcRouter(log).setFixtures({})).toThrow("only available in E2E builds");
   const rpc = createRpcRouter(log, { allowFixtures: true });
-  rpc.handle("tasks.list", () => "handler");
+  rpc.handle("tasks.list", () => "handler" as never);
   const answer = async () => rpc.dispatch("tasks.list", undefined);
   rpc.setFixtures({ "tasks.list": { sequence: [1, 2] } });
   expect(await rpc.dispatch("tasks.list", 5)).toMatchObject({ error: { code: "invalid_params" } });
