@@ -1,38 +1,56 @@
 /** What the window knows of the application as a whole. */
+import type { OnboardingStep } from "./settings/settings-schema.ts";
+import type { RuntimeFlags } from "./runtime-flags.ts";
 
 export interface AppInfo {
   name: string;
   version: string;
-  /** The operating system as the runtime names it, such as `darwin`. */
+  /** The operating system, as Node names it: `win32`, `darwin`, `linux`. */
   platform: string;
+  /** "n/a" when unknown, like the next. */
   shellVersion: string;
   engineVersion: string;
   runtimeVersion: string;
   isE2E: boolean;
 }
 
-/** What the update check last found. */
-export interface UpdateInfo {
-  latestVersion: string | null;
-  minSupportedVersion: string | null;
-  downloadUrl: string | null;
-  mustUpgrade: boolean;
-  checkedAt: string;
-}
-
 export interface AppState {
   info: AppInfo;
-  /** The part of the run's flags that screens read. */
-  flags: { packaged: boolean; e2e: boolean; mockLlm: boolean };
-  onboarding: { completed: boolean; step: string };
+  flags: RuntimeFlags;
+  onboarding: { completed: boolean; step: OnboardingStep };
   activeWorkspaceId: string | null;
+  /** The active workspace is the demo's. */
   demoMode: boolean;
-  /** Services that failed to start; everything else goes on without them. */
-  degraded: { service: string; message: string }[];
+  /** Services that failed to start or to work, oldest first. */
+  degraded: DegradedService[];
   update: UpdateInfo | null;
 }
 
-/** A message that waits for the window, such as after a crash of its page. */
+export interface DegradedService {
+  service: string;
+  message: string;
+}
+
+/** What the vendor says about Torvel's versions. */
+export interface UpdateInfo {
+  latestVersion: string;
+  minSupportedVersion: string;
+  downloadUrl: string | null;
+  mustUpgrade: boolean;
+  /** The notes of the running version. */
+  whatsNew: { version: string; markdown: string } | null;
+  notices: VendorNotice[];
+  checkedAt: string;
+}
+
+export interface VendorNotice {
+  id: string;
+  level: "info" | "warning" | "critical";
+  message: string;
+  url?: string;
+}
+
+/** What a window shows after it had to be loaded again. */
 export interface ShellNotice {
   id: string;
   title: string;

@@ -67,3 +67,12 @@ export function environmentsUnanswered(
 ): boolean {
   return workspace.source.kind === "live" && workspace.environmentsSource === "unknown";
 }
+
+/** Owners and link names mean the same in any letter case. */
+export function sameApp(a: AppRef, b: AppRef): boolean {
+  return (
+    a.dc === b.dc &&
+    a.owner.toLowerCase() === b.owner.toLowerCase() &&
+    a.app.toLowerCase() === b.app.toLowerCase()
+  );
+}

@@ -18,9 +18,9 @@ test("a not-ok answer rejects with its code, message and data", async () => {
 });
 
 test("the area's functions send the same method and parameters", async () => {
-  const bridge = installFakeBridge({ "workspaces.setActive": null });
-  await rpcApi.workspaces.setActive({ workspaceId: "ws_1" });
+  const bridge = installFakeBridge({ "workspaces.revealFolder": undefined });
+  await rpcApi.workspaces.revealFolder({ workspaceId: "ws_1" });
   expect(bridge.calls).toEqual([
-    { method: "workspaces.setActive", params: { workspaceId: "ws_1" } },
+    { method: "workspaces.revealFolder", params: { workspaceId: "ws_1" } },
   ]);
 });

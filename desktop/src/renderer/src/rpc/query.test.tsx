@@ -20,7 +20,8 @@ async function show(fixtures: Fixtures, ...first: Ask[]) {
   const root = createRoot(page);
   onTestFinished(() => act(() => root.unmount()));
   function Reader({ id, ...options }: Ask) {
-    const { data, error, loading } = useRpcQuery("mirror.getComponent", { id }, options);
+    // Any method will do that takes a text and answers one.
+    const { data, error, loading } = useRpcQuery("app.pickFolder", { title: id }, options);
     return <p>{[String(data), error?.message, loading && "loading"].filter(Boolean).join(" ")}</p>;
   }
   // oxlint-disable-next-line react/no-array-index-key -- a reader stays in its place
@@ -32,7 +33,7 @@ async function show(fixtures: Fixtures, ...first: Ask[]) {
   return { bridge, render, lines };
 }
 
-const echo: Fixtures = { "mirror.getComponent": ({ id }: { id: string }) => `text of ${id}` };
+const echo: Fixtures = { "app.pickFolder": ({ title }: { title: string }) => `text of ${title}` };
 
 test("equal reads share one request, and a topic repeats it", async () => {
   const refetchOn = ["tasks.changed"] as const;
@@ -47,8 +48,8 @@ test("of two reads the newer one stays, whichever answer comes last", async () =
   const late = answerLater<string>();
   const { render, lines } = await show(
     {
-      "mirror.getComponent": ({ id }: { id: string }) =>
-        id === "slow" ? late.promise : `is ${id}`,
+      "app.pickFolder": ({ title }: { title: string }) =>
+        title === "slow" ? late.promise : `is ${title}`,
     },
     { id: "slow" },
   );
@@ -61,7 +62,7 @@ test("of two reads the newer one stays, whichever answer comes last", async () =
 test("a failed repeat keeps the old answer, unless its subject is gone", async () => {
   let next: () => string = () => "old";
   const { bridge, lines } = await show(
-    { "mirror.getComponent": () => next() },
+    { "app.pickFolder": () => next() },
     { id: "a", refetchOn: ["tasks.changed"] },
   );
   next = () => {

@@ -1,15 +1,16 @@
+import * as v from "valibot";
 import type { Settings } from "../../settings/settings-schema.ts";
-import { unsettledParams } from "../shared/building-blocks.ts";
+import { noParams } from "../shared/building-blocks.ts";
 
 export const settingsParams = {
-  "settings.get": unsettledParams,
-  "settings.update": unsettledParams,
-  "settings.reset": unsettledParams,
+  "settings.get": noParams,
+  "settings.update": v.object({ patch: v.record(v.string(), v.unknown()) }),
+  "settings.reset": v.object({ section: v.optional(v.string()) }),
 };
 
 /** What each method answers; one that is not named here answers `unknown`. */
 export interface SettingsResults {
   "settings.get": Settings;
-  "settings.reset": Settings;
   "settings.update": Settings;
+  "settings.reset": Settings;
 }

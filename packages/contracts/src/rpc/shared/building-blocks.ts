@@ -3,6 +3,12 @@ import * as v from "valibot";
 /** Non-empty text: every id and every identifying name. */
 export const id = v.pipe(v.string(), v.nonEmpty("must not be empty"));
 
+/** Lengths count UTF-16 units. */
+export const textUpTo = (maxLength: number) => v.pipe(v.string(), v.maxLength(maxLength));
+
+/** An address with scheme and host. */
+export const fullAddress = v.pipe(v.string(), v.url("must be a full address"));
+
 /** The method takes nothing: an empty record or null is refused. */
 export const noParams = v.undefined("takes no parameters");
 
