@@ -1,7 +1,8 @@
 import * as v from "valibot";
 import { id } from "../rpc/shared/building-blocks.ts";
 
-export const componentKindParam = v.picklist([
+/** In the order in which they are always listed. */
+export const COMPONENT_KINDS = [
   "function",
   "form",
   "field",
@@ -16,14 +17,22 @@ export const componentKindParam = v.picklist([
   "batch",
   "connection",
   "variable",
-]);
+] as const;
+
+export const componentKindParam = v.picklist(COMPONENT_KINDS);
 export type ComponentKind = v.InferOutput<typeof componentKindParam>;
 
 export const componentRefParam = v.object({
   kind: componentKindParam,
-  /** A link name; for a function its dotted name. */
+  /**
+   * The component's own name: a link name, `Namespace.Name` for a function, the identifier of a page
+   * snippet, or a dotted path for a field inside a subform or composite field.
+   */
   name: id,
-  /** The form of a field, the page of a snippet, the form of an approval, blueprint or batch. */
+  /**
+   * The form of a field, the page of a page snippet. Automation may carry its form here, which takes
+   * no part in the qualified name.
+   */
   parent: v.optional(v.string()),
 });
 export type ComponentRef = v.InferOutput<typeof componentRefParam>;
