@@ -19,6 +19,7 @@ export interface EventTopics {
   /** The names that the last pull changed, announced once. */
   "mirror.changed": { workspaceId: string; stats: IndexStats | null; changedQnames: string[] };
   notify: Notice;
+  "remoteConfig.changed": Record<string, never>;
   "settings.changed": Settings;
   "shell.command": { command: string; args?: unknown; source: "menu" | "main" };
   "sync.progress": SyncRun;

@@ -5,13 +5,39 @@
  * Names keep their case here; whoever compares them lowers both sides first.
  */
 
-import {
-  COMPONENT_KINDS,
-  type ComponentKind,
-  type ComponentRef,
-} from "@torvel/contracts/creator/component-ref";
+/** All kinds of components, in the order in which they are always listed. */
+export const COMPONENT_KINDS = [
+  "function",
+  "form",
+  "field",
+  "report",
+  "page",
+  "page_snippet",
+  "workflow",
+  "schedule",
+  "action",
+  "approval",
+  "blueprint",
+  "batch",
+  "connection",
+  "variable",
+] as const;
 
-export { COMPONENT_KINDS, type ComponentKind, type ComponentRef };
+export type ComponentKind = (typeof COMPONENT_KINDS)[number];
+
+export interface ComponentRef {
+  kind: ComponentKind;
+  /**
+   * The component's own name: a link name, `Namespace.Name` for a function, the identifier of a page
+   * snippet, or a dotted path for a field inside a subform or composite field.
+   */
+  name: string;
+  /**
+   * The form of a field, the page of a page snippet. Automation may carry its form here, which takes
+   * no part in the qualified name.
+   */
+  parent?: string | undefined;
+}
 
 export const QNAME_PREFIX = {
   function: "fn",

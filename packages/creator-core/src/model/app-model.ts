@@ -10,9 +10,12 @@
  * all maps are lower case with single blanks.
  */
 
-import type { AppRef } from "@torvel/contracts/creator/app-ref";
-
-export type { AppRef };
+/** A Creator application: its data centre's code, its owner's and its own link name. */
+export interface AppRef {
+  dc: string;
+  owner: string;
+  app: string;
+}
 
 export interface AppModel {
   formatVersion: 1;

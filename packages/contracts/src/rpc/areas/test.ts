@@ -1,12 +1,31 @@
-import { unsettledParams } from "../shared/building-blocks.ts";
+import * as v from "valibot";
+import { componentRefParam } from "../../creator/component-ref.ts";
+import { id, noParams } from "../shared/building-blocks.ts";
+
+/** A canned answer. */
+const rpcFixture = v.union([
+  v.object({ error: v.object({ code: v.string(), message: v.string() }) }),
+  v.object({ sequence: v.pipe(v.array(v.unknown()), v.nonEmpty()) }),
+  v.strictObject({ result: v.optional(v.unknown()) }),
+]);
 
 export const testParams = {
-  "test.setRpcFixtures": unsettledParams,
-  "test.emit": unsettledParams,
-  "test.networkLog": unsettledParams,
-  "test.perf": unsettledParams,
-  "test.presenceNoteSaved": unsettledParams,
-  "test.nativeRead": unsettledParams,
+  "test.setRpcFixtures": v.object({
+    fixtures: v.record(v.string(), rpcFixture),
+    /** Forget the earlier ones first. */
+    replace: v.optional(v.boolean(), false),
+  }),
+  "test.emit": v.object({ topic: id, payload: v.optional(v.unknown()) }),
+  "test.networkLog": noParams,
+  "test.perf": v.optional(
+    v.object({
+      reset: v.optional(v.boolean()),
+      lag: v.optional(v.picklist(["start", "stop"])),
+    }),
+    {},
+  ),
+  "test.presenceNoteSaved": v.object({ workspaceId: id, ref: componentRefParam, text: v.string() }),
+  "test.nativeRead": v.object({ workspaceId: id, target: v.pipe(id, v.maxLength(300)) }),
 };
 
 /** What each method answers; one that is not named here answers `unknown`. */
