@@ -5,40 +5,11 @@
  * Names keep their case here; whoever compares them lowers both sides first.
  */
 
-/** All kinds of components, in the order in which they are always listed. */
-export const COMPONENT_KINDS = [
-  "function",
-  "form",
-  "field",
-  "report",
-  "page",
-  "page_snippet",
-  "workflow",
-  "schedule",
-  "action",
-  "approval",
-  "blueprint",
-  "batch",
-  "connection",
-  "variable",
-] as const;
+import type { ComponentKind, ComponentRef } from "@torvel/contracts/creator/component-ref";
 
-export type ComponentKind = (typeof COMPONENT_KINDS)[number];
+export type { ComponentKind, ComponentRef };
 
-export interface ComponentRef {
-  kind: ComponentKind;
-  /**
-   * The component's own name: a link name, `Namespace.Name` for a function, the identifier of a page
-   * snippet, or a dotted path for a field inside a subform or composite field.
-   */
-  name: string;
-  /**
-   * The form of a field, the page of a page snippet. Automation may carry its form here, which takes
-   * no part in the qualified name.
-   */
-  parent?: string | undefined;
-}
-
+/** In the order in which kinds are always listed. */
 export const QNAME_PREFIX = {
   function: "fn",
   form: "form",
@@ -57,7 +28,7 @@ export const QNAME_PREFIX = {
 } as const satisfies Record<ComponentKind, string>;
 
 export const PREFIX_TO_KIND: ReadonlyMap<string, ComponentKind> = new Map(
-  COMPONENT_KINDS.map((kind) => [QNAME_PREFIX[kind], kind]),
+  Object.entries(QNAME_PREFIX).map(([kind, prefix]) => [prefix, kind as ComponentKind]),
 );
 
 /** The fields that every form has without declaring them. */

@@ -10,12 +10,9 @@
  * all maps are lower case with single blanks.
  */
 
-/** A Creator application: its data centre's code, its owner's and its own link name. */
-export interface AppRef {
-  dc: string;
-  owner: string;
-  app: string;
-}
+import type { AppRef } from "@torvel/contracts/creator/app-ref";
+
+export type { AppRef };
 
 export interface AppModel {
   formatVersion: 1;
