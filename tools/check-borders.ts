@@ -57,6 +57,12 @@ export const AREAS: Area[] = [
     from: [...library, "desktop/src/main/"],
     node: true,
   },
+  // Gives tests the whole kernel over the platform in memory.
+  {
+    path: "desktop/src/main/core/test-context",
+    from: [...library, "desktop/src/main/core/", "desktop/src/main/platform/"],
+    node: true,
+  },
   { path: "desktop/src/main/", from: [...library, "desktop/src/main/"], node: true },
   { path: "desktop/src/window-bridge/", from: [CONTRACTS], node: false },
   { path: "desktop/src/renderer/", from: [...anywhere, "desktop/src/window-bridge/"], node: false },

@@ -3,27 +3,12 @@
  * only the switches that make it more careful.
  */
 import { join } from "node:path";
+import type { RuntimeFlags } from "@torvel/contracts/runtime-flags";
 import { BUILD_SETTINGS } from "./build-settings.ts";
 import { isE2E, isOn, parseEnvText, type Environment } from "./dev-environment-file.ts";
 import { parseProtectedApps, splitList } from "./protected-apps.ts";
 
-export interface RuntimeFlags {
-  packaged: boolean;
-  e2e: boolean;
-  demo: boolean;
-  mockLlm: boolean;
-  transportOverride: "fixture" | null;
-  zohoReadOnly: boolean;
-  protectedApps: string[];
-  bridgeEnabled: boolean;
-  bridgePort: number | null;
-  apiBase: string | null;
-  realtimeUrl: string | null;
-  devTools: boolean;
-  contractApp: string | null;
-  fixtureNativeOff: string[];
-  e2eNativeSwitches: string[] | null;
-}
+export type { RuntimeFlags };
 
 export function resolveRuntimeFlags(
   environment: Environment,

@@ -3,7 +3,7 @@ import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { onTestFinished } from "vitest";
-import type { Platform } from "../platform/types.ts";
+import { createFakePlatform, type FakePlatform } from "../platform/fake.ts";
 import { resolvePaths } from "./app-paths.ts";
 import { openDatabase } from "./database/app-database.ts";
 import { createEventBus } from "./event-bus.ts";
@@ -17,16 +17,18 @@ import { createTaskRegistry } from "./task-registry.ts";
 import { createWindowRegistry } from "./window-registry.ts";
 import { createWorkerPool } from "./worker-pool.ts";
 
-export type TestContextOverrides = Partial<Omit<ServiceContext, "flags">> & {
+export type TestContext = ServiceContext & { readonly platform: FakePlatform };
+
+export type TestContextOverrides = Partial<Omit<TestContext, "flags">> & {
   /** On top of the flags of an ordinary unpackaged run. */
   flags?: Partial<RuntimeFlags>;
 };
 
 /**
  * Call it inside a test or a `beforeEach`: what it opens is closed when the test ends.
- * Jobs run in the test's own thread. Log lines go nowhere unless `log` is given.
+ * `platform.hands` does what the user would do, and shows what came of it. Jobs run in the test's own thread. Log lines go nowhere unless `log` is given.
  */
-export function createTestContext(overrides: TestContextOverrides = {}): ServiceContext {
+export function createTestContext(overrides: TestContextOverrides = {}): TestContext {
   const { flags, ...rest } = overrides;
   const folder = mkdtempSync(join(tmpdir(), "torvel-test-"));
   const log = rest.log ?? createLogger("main", "error", () => {});
@@ -51,16 +53,8 @@ export function createTestContext(overrides: TestContextOverrides = {}): Service
     workers: createWorkerPool(),
     pathGrants: createPathGrants(),
     flags: { ...resolveRuntimeFlags({}, { packaged: false }), ...flags },
-    platform: rest.platform ?? noPlatform(),
+    platform: createFakePlatform(),
     version: "0.0.0",
     ...rest,
   };
-}
-
-function noPlatform(): Platform {
-  return new Proxy({} as Platform, {
-    get(_target, part) {
-      throw new Error(`This test uses platform.${String(part)}: pass a platform`);
-    },
-  });
 }

@@ -1,0 +1,83 @@
+/** The one window: made at start-up, and on macOS again after it was closed. */
+import type { Rect, ShellWindow } from "../platform/types.ts";
+import { serviceIfAny } from "./kernel-services.ts";
+import { watchShellRenderer } from "./renderer-crash-policy.ts";
+import type { ServiceContext } from "./service-context.ts";
+import { SHELL_START } from "./shell-scheme.ts";
+import { windowBackground, windowSizeFor, type WindowSize } from "./window-chrome.ts";
+import { guardWindowClose } from "./window-close-guard.ts";
+
+export interface MainWindowOptions {
+  bridgeScript: string;
+  /** Unpackaged builds may load the interface from its development server. */
+  devServerUrl: string | null;
+}
+
+export async function createMainWindow(
+  ctx: ServiceContext,
+  { bridgeScript, devServerUrl }: MainWindowOptions,
+): Promise<ShellWindow> {
+  const { bus, flags, platform, windows } = ctx;
+  applyTheme(ctx);
+  const workArea = flags.e2e ? null : platform.workArea();
+  const size = windowSizeFor(workArea);
+  const window = await platform.openWindow({
+    title: "Torvel",
+    size: centred(size, workArea),
+    minimum: { width: size.minWidth, height: size.minHeight },
+    background: windowBackground(platform.theme.dark()),
+    bridgeScript,
+    args: flags.packaged ? [] : ["--torvel-perf"],
+    hidden: flags.e2e,
+  });
+
+  const showColours = () => window.setBackground(windowBackground(platform.theme.dark()));
+  const offTheme = platform.theme.onChange(showColours);
+  const offSettings = bus.on("settings.changed", () => {
+    applyTheme(ctx);
+    showColours();
+  });
+
+  let open = true;
+  windows.add({
+    pageId: window.id,
+    send: (channel, payload) => {
+      if (open) window.send(channel, payload);
+    },
+    isFocused: () => open && window.isFocused(),
+  });
+  windows.main = window;
+  watchShellRenderer(window, ctx);
+  guardWindowClose(window, ctx);
+  window.onClosed(() => {
+    open = false;
+    offTheme();
+    offSettings();
+    windows.remove(window.id);
+    if (windows.main === window) windows.main = null;
+  });
+
+  await window.load(devServerUrl ?? SHELL_START);
+  return window;
+}
+
+/** Shows the main window and gives it the focus; does nothing without one. */
+export function focusMainWindow(ctx: ServiceContext): void {
+  ctx.windows.main?.show();
+  ctx.windows.main?.focus();
+}
+
+function applyTheme(ctx: ServiceContext): void {
+  const settings = serviceIfAny(ctx, "settings");
+  if (settings) ctx.platform.theme.setSource(settings.get().appearance.theme);
+}
+
+function centred({ width, height }: WindowSize, workArea: Rect | null): Rect {
+  const area = workArea ?? { x: 0, y: 0, width, height };
+  return {
+    x: Math.round(area.x + (area.width - width) / 2),
+    y: Math.round(area.y + (area.height - height) / 2),
+    width,
+    height,
+  };
+}

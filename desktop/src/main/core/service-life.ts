@@ -1,0 +1,50 @@
+/**
+ * Takes the service modules through their life, in their fixed order. A module that fails is
+ * marked degraded; the others go on without it.
+ */
+import { messageOf } from "./error-shape.ts";
+import { serviceIfAny } from "./kernel-services.ts";
+import type { ServiceContext } from "./service-context.ts";
+import type { ServiceModule } from "./service-module.ts";
+
+export function registerAll(ctx: ServiceContext, modules: readonly ServiceModule[]): void {
+  for (const module of modules) {
+    try {
+      module.register(ctx);
+    } catch (error) {
+      degrade(ctx, module, "failed to register", error);
+    }
+  }
+}
+
+export async function startAll(
+  ctx: ServiceContext,
+  modules: readonly ServiceModule[],
+): Promise<void> {
+  for (const module of modules) {
+    try {
+      await module.start?.(ctx);
+    } catch (error) {
+      degrade(ctx, module, "failed to start", error);
+    }
+  }
+  serviceIfAny(ctx, "app")?.publishState();
+}
+
+/** Nobody waits for this work: it may take long. */
+export function readyAll(ctx: ServiceContext, modules: readonly ServiceModule[]): void {
+  for (const module of modules) {
+    void Promise.resolve()
+      .then(() => module.ready?.(ctx))
+      .catch((error: unknown) => {
+        degrade(ctx, module, "ready() failed", error);
+        serviceIfAny(ctx, "app")?.publishState();
+      });
+  }
+}
+
+function degrade(ctx: ServiceContext, module: ServiceModule, what: string, error: unknown): void {
+  const message = messageOf(error);
+  ctx.log.error(`service ${module.name} ${what}`, { message });
+  serviceIfAny(ctx, "app")?.markDegraded(module.name, message);
+}

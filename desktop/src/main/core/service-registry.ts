@@ -1,0 +1,39 @@
+/**
+ * All services, in the one order in which they register, start and get ready. One line each.
+ * db-recovery comes first, because it answers while the database is damaged; journal comes after
+ * ship and push, because it releases the pushes that ship found paused.
+ */
+import { appServiceModule } from "../services/app/app-module.ts";
+import { settingsServiceModule } from "../services/settings/settings-module.ts";
+import type { ServiceModule } from "./service-module.ts";
+
+export const ALL_SERVICES: readonly ServiceModule[] = [
+  // db-recovery
+  settingsServiceModule,
+  appServiceModule,
+  // secrets
+  // remote-config
+  // knowledge
+  // zoho
+  // creator-view
+  // mcp
+  // workspaces
+  // sync
+  // intel
+  // mirror
+  // features
+  // ship
+  // push
+  // journal
+  // providers
+  // agent
+  // bridge
+  // presence
+  // transfer
+  // github
+  // updates
+  // scheduled-runs
+  // recovery
+  // diagnostics
+  // demo
+];
