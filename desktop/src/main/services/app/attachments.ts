@@ -5,7 +5,7 @@
 import { createHash, randomUUID } from "node:crypto";
 import { constants } from "node:fs";
 import { type FileHandle, open, readdir, realpath, stat } from "node:fs/promises";
-import { basename, extname, join } from "node:path";
+import { basename, extname, isAbsolute, join, normalize } from "node:path";
 import type { AttachmentKind, StoredAttachment } from "@torvel/contracts/attachment";
 import { atomicWriteFile } from "@torvel/creator-core/files/atomic-write";
 import type { AppDatabase, DbMigration } from "../../core/database/app-database.ts";
@@ -116,7 +116,7 @@ export function createAttachmentStore(db: AppDatabase, folder: string) {
 
   /** Stores what the user picked or dropped a moment ago; any other path is refused. */
   async function register(path: string, grants: PathGrants): Promise<StoredAttachment> {
-    if (!grants.consume(path)) {
+    if (!isAbsolute(path) || !grants.consume(normalize(path))) {
       throw new TorvelError(
         "forbidden_sender",
         "Attach files with the file picker or by dropping them",

@@ -4,27 +4,11 @@
  */
 import type { EventTopic, EventTopics } from "@torvel/contracts/event-topics";
 import type { ErrorCode } from "@torvel/contracts/rpc/error-codes";
-import type { ErrorShape, RpcEnvelope } from "@torvel/contracts/rpc/envelope";
+import type { ErrorShape } from "@torvel/contracts/rpc/envelope";
 import type { RpcInput, RpcMethod, RpcResult } from "@torvel/contracts/rpc/rpc-param-schemas";
 import { useEffect, useEffectEvent } from "react";
+import type {} from "../../../window-bridge/torvel-bridge.ts";
 import { toast } from "../kit/toasts.ts";
-
-/** What the bridge script puts on the page as `torvel`, before any script of the page runs. */
-export interface WindowBridge {
-  invoke(method: string, params?: unknown): Promise<RpcEnvelope>;
-  fire(method: string, params?: unknown): void;
-  on(topic: string, listener: (payload: unknown) => void): () => void;
-  /** The full path of a dropped or picked file, "" when it has none. */
-  pathForFile(file: File): string;
-  platform: string;
-  perf: boolean;
-}
-
-declare global {
-  interface Window {
-    torvel?: WindowBridge;
-  }
-}
 
 export class RpcError extends Error {
   readonly code: ErrorCode;

@@ -5,12 +5,13 @@
 import type { EventTopic, EventTopics } from "@torvel/contracts/event-topics";
 import type { ErrorShape } from "@torvel/contracts/rpc/envelope";
 import type { RpcMethod, RpcResult } from "@torvel/contracts/rpc/rpc-param-schemas";
-import { RpcError, type WindowBridge } from "./client.ts";
+import type { TorvelBridge } from "../../../window-bridge/torvel-bridge.ts";
+import { RpcError } from "./client.ts";
 
 type Answer<T> = T | ((params: never) => T | Promise<T>);
 export type Fixtures = { [M in RpcMethod]?: Answer<RpcResult<M>> };
 
-export interface FakeBridge extends WindowBridge {
+export interface FakeBridge extends TorvelBridge {
   calls: { method: string; params: unknown }[];
   emit<T extends EventTopic>(topic: T, payload: EventTopics[T]): void;
 }
