@@ -3,6 +3,7 @@ import { dirname } from "node:path";
 import type { ServiceContext } from "../../core/service-context.ts";
 import type { ServiceModule } from "../../core/service-module.ts";
 import { TorvelError } from "../../core/torvel-error.ts";
+import type {} from "../secrets/secrets-module.ts";
 import { type AppService, createAppService } from "./app-service.ts";
 import { appInfo } from "./app-state.ts";
 import { ATTACHMENT_MIGRATIONS } from "./attachments.ts";
@@ -47,6 +48,9 @@ function handleState(ctx: ServiceContext, app: AppService): void {
     app.publishState();
     return app.getState();
   });
+  rpc.handle("app.unlockSavedKeys", async () => ({
+    unlocked: await services.get("secrets").retryUnlock(),
+  }));
   rpc.handle("app.shellNotice", ({ ack }) => app.takeShellNotice(ack));
   rpc.handle("app.exportDiagnostics", async () => ({
     path: await exportDiagnostics(ctx, app.getState()),

@@ -1,0 +1,71 @@
+/**
+ * The only holder of credentials. They are stored encrypted; while one of them can't be decrypted,
+ * all of them are locked, and nothing that is stored is changed.
+ */
+import type { DbMigration } from "../../core/database/app-database.ts";
+import type { ServiceContext } from "../../core/service-context.ts";
+import { selectCipher } from "./cipher-choice.ts";
+import { createNamedSecrets } from "./named-secrets.ts";
+import { createSealing } from "./sealing.ts";
+import type { SecretCipher } from "./secret-cipher.ts";
+import { createSecretsLock } from "./secrets-lock.ts";
+
+const MIGRATIONS: readonly DbMigration[] = [
+  {
+    version: 1,
+    sql: `
+      CREATE TABLE secrets (
+        name TEXT PRIMARY KEY,
+        ciphertext BLOB NOT NULL,
+        updated_at TEXT NOT NULL
+      );
+      CREATE TABLE secret_vault (
+        workspace_id TEXT NOT NULL,
+        placeholder TEXT NOT NULL,
+        kind TEXT NOT NULL,
+        ciphertext BLOB NOT NULL,
+        created_at TEXT NOT NULL,
+        PRIMARY KEY (workspace_id, placeholder)
+      );
+      CREATE TABLE secret_shipped (
+        workspace_id TEXT NOT NULL,
+        qname TEXT NOT NULL,
+        placeholder TEXT NOT NULL,
+        at TEXT NOT NULL,
+        PRIMARY KEY (workspace_id, qname, placeholder)
+      );`,
+  },
+  {
+    version: 2,
+    sql: `
+      CREATE TABLE secret_collisions (
+        workspace_id TEXT NOT NULL,
+        placeholder TEXT NOT NULL,
+        at TEXT NOT NULL,
+        PRIMARY KEY (workspace_id, placeholder)
+      );`,
+  },
+];
+
+export type SecretsService = ReturnType<typeof createSecretsService>;
+
+export function createSecretsService(
+  ctx: ServiceContext,
+  { cipher = selectCipher(ctx) }: { cipher?: SecretCipher } = {},
+) {
+  ctx.db.migrate("secrets", MIGRATIONS);
+  const log = ctx.log.child("secrets");
+  const lock = createSecretsLock(ctx, cipher);
+  const { probe, ...named } = createNamedSecrets({ db: ctx.db, log }, cipher, lock);
+
+  return {
+    cipherKind: cipher.kind,
+    storageWarning: () => cipher.warning(),
+    ...named,
+    ...createSealing(log, cipher, lock),
+    locked: lock.locked,
+    keysAvailable: lock.keysAvailable,
+    keyGeneration: lock.keyGeneration,
+    retryUnlock: () => lock.retryUnlock(probe),
+  };
+}
