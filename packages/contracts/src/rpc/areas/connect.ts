@@ -1,13 +1,23 @@
-import { unsettledParams } from "../shared/building-blocks.ts";
+import * as v from "valibot";
+import { dataCenterParam } from "../../creator/app-ref.ts";
+import { id, noParams } from "../shared/building-blocks.ts";
 
 export const connectParams = {
-  "connect.start": unsettledParams,
-  "connect.copyExtensionFolder": unsettledParams,
-  "connect.revealExtensionFolder": unsettledParams,
-  "connect.oldCopies": unsettledParams,
-  "connect.revealOldCopies": unsettledParams,
-  "connect.status": unsettledParams,
-  "connect.cancel": unsettledParams,
+  "connect.start": v.optional(
+    v.object({
+      accountId: v.optional(id),
+      dc: v.optional(dataCenterParam),
+      pairAgain: v.optional(v.boolean()),
+      addExtension: v.optional(v.boolean()),
+    }),
+    {},
+  ),
+  "connect.copyExtensionFolder": noParams,
+  "connect.revealExtensionFolder": noParams,
+  "connect.oldCopies": noParams,
+  "connect.revealOldCopies": noParams,
+  "connect.status": noParams,
+  "connect.cancel": noParams,
 };
 
 /** What each method answers; one that is not named here answers `unknown`. */

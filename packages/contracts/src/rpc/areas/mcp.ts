@@ -1,12 +1,15 @@
-import { unsettledParams } from "../shared/building-blocks.ts";
+import * as v from "valibot";
+import { id, noParams, unsettledParams } from "../shared/building-blocks.ts";
+
+const accountId = id;
 
 export const mcpParams = {
-  "mcp.status": unsettledParams,
-  "mcp.check": unsettledParams,
-  "mcp.setup": unsettledParams,
-  "mcp.authorize": unsettledParams,
-  "mcp.cancel": unsettledParams,
-  "mcp.fixTools": unsettledParams,
+  "mcp.status": noParams,
+  "mcp.check": v.object({ accountId }),
+  "mcp.setup": v.object({ accountId }),
+  "mcp.authorize": v.object({ accountId }),
+  "mcp.cancel": v.object({ accountId }),
+  "mcp.fixTools": v.object({ accountId, action: v.picklist(["add", "remove"]) }),
   "mcp.disconnect": unsettledParams,
   "mcp.record": unsettledParams,
   "mcp.records": unsettledParams,

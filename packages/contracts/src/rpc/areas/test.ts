@@ -1,17 +1,11 @@
 import * as v from "valibot";
 import { componentRefParam } from "../../creator/component-ref.ts";
 import { id, noParams } from "../shared/building-blocks.ts";
-
-/** A canned answer. */
-const rpcFixture = v.union([
-  v.object({ error: v.object({ code: v.string(), message: v.string() }) }),
-  v.object({ sequence: v.pipe(v.array(v.unknown()), v.nonEmpty()) }),
-  v.strictObject({ result: v.optional(v.unknown()) }),
-]);
+import { rpcFixtureParam } from "../shared/rpc-fixture.ts";
 
 export const testParams = {
   "test.setRpcFixtures": v.object({
-    fixtures: v.record(v.string(), rpcFixture),
+    fixtures: v.record(v.string(), rpcFixtureParam),
     /** Forget the earlier ones first. */
     replace: v.optional(v.boolean(), false),
   }),

@@ -1,9 +1,17 @@
-import { unsettledParams } from "../shared/building-blocks.ts";
+import * as v from "valibot";
+import { id } from "../shared/building-blocks.ts";
 
 export const usageParams = {
-  "usage.summary": unsettledParams,
-  "usage.ledger": unsettledParams,
-  "usage.continuePastBudget": unsettledParams,
+  "usage.summary": v.object({
+    scope: v.picklist(["thread", "feature", "day", "month"]),
+    scopeId: v.optional(v.string()),
+  }),
+  "usage.ledger": v.object({
+    from: v.string(),
+    to: v.string(),
+    limit: v.optional(v.pipe(v.number(), v.integer(), v.maxValue(5000))),
+  }),
+  "usage.continuePastBudget": v.object({ threadId: id }),
 };
 
 /** What each method answers; one that is not named here answers `unknown`. */
