@@ -63,6 +63,12 @@ export const AREAS: Area[] = [
     from: [...library, "desktop/src/main/core/", "desktop/src/main/platform/"],
     node: true,
   },
+  // It also tells the application's version.
+  {
+    path: "desktop/src/main/main",
+    from: [...library, "desktop/src/main/", "desktop/package.json"],
+    node: true,
+  },
   { path: "desktop/src/main/", from: [...library, "desktop/src/main/"], node: true },
   { path: "desktop/src/window-bridge/", from: [CONTRACTS], node: false },
   { path: "desktop/src/renderer/", from: [...anywhere, "desktop/src/window-bridge/"], node: false },
