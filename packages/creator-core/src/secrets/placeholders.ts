@@ -6,11 +6,14 @@ import { isQuoted } from "../ds/values.ts";
 import { sha256Hex } from "../hashes/digests.ts";
 import type { DsStrippedSecret } from "../model/parse-result.ts";
 import { isPlaceholder, makePlaceholder, PLACEHOLDER_PREFIX } from "./placeholder-form.ts";
+import { scanSecrets, type SecretConfidence, type SecretFinding } from "./scan-secrets.ts";
 
 export { isPlaceholder, makePlaceholder, PLACEHOLDER } from "./placeholder-form.ts";
 
 /** A placeholder at the start of a longer identifier is no use of it. */
 const PLACEHOLDER_IN_TEXT = /TORVEL_SECRET_[0-9a-f]{8}(?!\w)/g;
+
+const CONFIDENCE_RANK: Readonly<Record<SecretConfidence, number>> = { low: 1, medium: 2, high: 3 };
 
 /** Settings of an export whose value is a credential. */
 const SECRET_CONFIG_KEYS: ReadonlySet<string> = new Set([
@@ -34,6 +37,45 @@ const REPORTS_CONFIGURATION = "reports configuration";
 /** The same value gives the same placeholder everywhere: stored mirrors rely on it. */
 export function structuralPlaceholder(value: string): string {
   return makePlaceholder(sha256Hex(value).slice(0, 8));
+}
+
+export interface SecretReplacement {
+  placeholder: string;
+  kind: SecretFinding["kind"];
+  /** Where the placeholder stands in the redacted text; the end is exclusive. */
+  start: number;
+  end: number;
+}
+
+/**
+ * Replaces credentials. `findings` saves a second scan when the caller has scanned the text; of
+ * findings that overlap only the first counts.
+ */
+export function redactSecrets(
+  text: string,
+  placeholderFor: (value: string, finding: SecretFinding) => string,
+  options: { minConfidence?: SecretConfidence; findings?: readonly SecretFinding[] } = {},
+): { text: string; replacements: SecretReplacement[] } {
+  const minRank = CONFIDENCE_RANK[options.minConfidence ?? "low"];
+  const findings = (options.findings ?? scanSecrets(text))
+    .filter((finding) => CONFIDENCE_RANK[finding.confidence] >= minRank)
+    .sort((a, b) => a.start - b.start);
+  const replacements: SecretReplacement[] = [];
+  let redacted = "";
+  let from = 0;
+  for (const finding of findings) {
+    if (finding.start < from) continue;
+    const placeholder = placeholderFor(text.slice(finding.start, finding.end), finding);
+    if (!isPlaceholder(placeholder)) {
+      throw new Error("placeholderFor must return TORVEL_SECRET_<8 lowercase hex>");
+    }
+    redacted += text.slice(from, finding.start);
+    const start = redacted.length;
+    redacted += placeholder;
+    replacements.push({ placeholder, kind: finding.kind, start, end: redacted.length });
+    from = finding.end;
+  }
+  return { text: redacted + text.slice(from), replacements };
 }
 
 export interface PlaceholderUse {
