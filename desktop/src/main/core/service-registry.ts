@@ -4,6 +4,7 @@
  * ship and push, because it releases the pushes that ship found paused.
  */
 import { appServiceModule } from "../services/app/app-module.ts";
+import { secretsServiceModule } from "../services/secrets/secrets-module.ts";
 import { settingsServiceModule } from "../services/settings/settings-module.ts";
 import type { ServiceModule } from "./service-module.ts";
 
@@ -11,7 +12,7 @@ export const ALL_SERVICES: readonly ServiceModule[] = [
   // db-recovery
   settingsServiceModule,
   appServiceModule,
-  // secrets
+  secretsServiceModule,
   // remote-config
   // knowledge
   // zoho

@@ -2,6 +2,7 @@ import { writeFile } from "node:fs/promises";
 import { dirname } from "node:path";
 import type { ServiceContext } from "../../core/service-context.ts";
 import type { ServiceModule } from "../../core/service-module.ts";
+import { shutdownOf } from "../../core/shutdown-state.ts";
 import { TorvelError } from "../../core/torvel-error.ts";
 import type {} from "../secrets/secrets-module.ts";
 import { type AppService, createAppService } from "./app-service.ts";
@@ -25,6 +26,7 @@ export const appServiceModule: ServiceModule = {
     const app = createAppService(ctx);
     ctx.services.provide("app", app);
     handleState(ctx, app);
+    handleClosing(ctx);
     handleDesktop(ctx);
     handleFiles(ctx, app);
     handleLegalNotices(ctx);
@@ -55,6 +57,11 @@ function handleState(ctx: ServiceContext, app: AppService): void {
   rpc.handle("app.exportDiagnostics", async () => ({
     path: await exportDiagnostics(ctx, app.getState()),
   }));
+}
+
+function handleClosing(ctx: ServiceContext): void {
+  ctx.rpc.handle("app.unsavedReply", (reply) => shutdownOf(ctx).channel?.reply(reply));
+  ctx.rpc.handle("app.cancelClose", () => shutdownOf(ctx).gate?.cancel());
 }
 
 function handleDesktop({ rpc, platform, pathGrants }: ServiceContext): void {

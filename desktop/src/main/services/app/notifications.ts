@@ -1,3 +1,4 @@
+import { focusMainWindow } from "../../core/main-window.ts";
 import type { ServiceContext } from "../../core/service-context.ts";
 
 export interface NotificationRequest {
@@ -17,8 +18,7 @@ export function notify(ctx: ServiceContext, { title, body = "", open }: Notifica
   if (onlyWhenUnfocused && ctx.windows.all().some((window) => window.isFocused())) return;
   try {
     ctx.platform.desktop.notify({ title, body, silent: !sound }, () => {
-      ctx.windows.main?.show();
-      ctx.windows.main?.focus();
+      focusMainWindow(ctx);
       if (!open || open.rpc) return;
       ctx.bus.emit("shell.command", { command: open.command, args: open.args, source: "main" });
     });
