@@ -1,7 +1,3 @@
-import { createRoot } from "react-dom/client";
-import "./styles/base.css";
-import { ShellRoot } from "./shell/root.tsx";
+import { startWindow } from "./start.tsx";
 
-const root = document.getElementById("root");
-if (!root) throw new Error("The page has no root element");
-createRoot(root).render(<ShellRoot />);
+startWindow();

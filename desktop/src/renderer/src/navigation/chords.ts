@@ -112,7 +112,7 @@ const BARE_MODIFIERS = new Set(["meta", "control", "alt", "shift", "altgraph"]);
  */
 export function createChordResolver(
   bindings: () => readonly KeyBinding[],
-  { timeoutMs = SEQUENCE_MS, blocked = () => false, now = () => performance.now() } = {},
+  { timeoutMs = SEQUENCE_MS, blocked = (): boolean => false, now = () => performance.now() } = {},
 ): (event: KeyboardEvent) => Resolution {
   let first: { event: KeyboardEvent; at: number } | null = null;
 

@@ -1,0 +1,61 @@
+import { Check, ChevronsUpDown } from "lucide-react";
+import { useEffect, useState } from "react";
+import { Menu } from "../kit/overlays.tsx";
+import { rpcInvokeOrToast } from "../rpc/client.ts";
+import { useWorkspaceStatus } from "../state/workspace-status.ts";
+import { syncedLabel } from "../text/ages.ts";
+
+const AGE_TICK_MS = 30_000;
+
+/** The application at work, and the way to another one. */
+export function WorkspaceHeader() {
+  const workspace = useWorkspaceStatus((status) => status.workspace);
+  const workspaces = useWorkspaceStatus((status) => status.workspaces);
+  const syncedAt = useWorkspaceStatus(
+    ({ stats, workspace: shown }) => stats?.syncedAt ?? shown?.lastSync?.at,
+  );
+  const [, tick] = useState(0);
+  useEffect(() => {
+    const timer = setInterval(() => tick((count) => count + 1), AGE_TICK_MS);
+    return () => clearInterval(timer);
+  }, []);
+  if (!workspace) return null;
+
+  const content = (
+    <>
+      <span className="workspace-initial" aria-hidden>
+        {workspace.displayName.charAt(0).toUpperCase()}
+      </span>
+      <span className="workspace-text">
+        <span className="workspace-name cut">{workspace.displayName}</span>
+        <span className="workspace-age cut">{syncedLabel(syncedAt).label}</span>
+      </span>
+    </>
+  );
+  if (workspaces.length < 2) return <div className="workspace-header">{content}</div>;
+  return (
+    <Menu
+      align="start"
+      testId="workspace-menu"
+      trigger={
+        <button type="button" className="workspace-header" aria-label="Switch application">
+          {content}
+          <ChevronsUpDown size={14} aria-hidden />
+        </button>
+      }
+      items={workspaces.map(({ id, displayName }) => ({
+        id,
+        label: displayName,
+        icon: (
+          <Check size={14} aria-hidden visibility={id === workspace.id ? "visible" : "hidden"} />
+        ),
+        onSelect: () =>
+          void rpcInvokeOrToast(
+            "workspaces.setActive",
+            { workspaceId: id },
+            "The application could not be opened",
+          ),
+      }))}
+    />
+  );
+}

@@ -1,0 +1,25 @@
+/** Starts the interface on the page, once its bridge is there. */
+import { createRoot } from "react-dom/client";
+import "./styles/base.css";
+import { installCommands } from "./navigation/command-folder.ts";
+import { installHistory } from "./navigation/history.ts";
+import { installLayoutPrefs } from "./navigation/layout-prefs.ts";
+import { installAppearanceSync } from "./shell/appearance.ts";
+import { RootErrorBoundary } from "./shell/crash-screen.tsx";
+import { ShellRoot } from "./shell/root.tsx";
+import { initWorkspaceStatus } from "./state/workspace-status.ts";
+
+export function startWindow(): void {
+  const root = document.getElementById("root");
+  if (!root) throw new Error("The page has no root element");
+  installCommands();
+  installLayoutPrefs();
+  installHistory();
+  installAppearanceSync();
+  initWorkspaceStatus();
+  createRoot(root).render(
+    <RootErrorBoundary>
+      <ShellRoot />
+    </RootErrorBoundary>,
+  );
+}
