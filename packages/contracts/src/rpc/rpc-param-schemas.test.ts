@@ -70,6 +70,12 @@ test.each<[RpcMethod, unknown, string]>([
   expect(check(method, params)).toMatchObject({ ok: false, problems: [{ message: reason }] });
 });
 
+test("no key of a settings patch is lost on the way", () => {
+  const params = { patch: { constructor: 1 } };
+  expect(check("settings.update", params)).toEqual({ ok: true, value: params });
+  expect(check("settings.update", { patch: [] }).ok).toBe(false);
+});
+
 test("a handler gets the defaults, and nothing it didn't ask for", () => {
   expect(check("threads.send", { ...message, urgent: true })).toEqual({
     ok: true,

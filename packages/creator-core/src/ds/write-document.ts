@@ -2,6 +2,7 @@
  * Writes a whole application model as Creator's `.ds` export. What the writer can't say in Creator's
  * words it takes from the stored text of a report or workflow.
  */
+import { SECRET_PLACEHOLDER_RE } from "@torvel/contracts/features/secret-placeholder";
 import { ACME_SECRETS } from "../demo/sample-secrets.ts";
 import type {
   AppModel,
@@ -390,7 +391,7 @@ export function emitRawSection(w: Lines, section: Pick<DsRawSection, "name" | "t
  * placeholder stays: the writer knows no secret of anybody.
  */
 export function restoreSecrets(text: string): string {
-  return text.replace(/TORVEL_SECRET_[0-9a-f]{8}/g, (found) => ACME_SECRETS.get(found) ?? found);
+  return text.replace(SECRET_PLACEHOLDER_RE, (found) => ACME_SECRETS.get(found) ?? found);
 }
 
 /** Java's hash of a text. */

@@ -2,12 +2,13 @@
  * A secret placeholder stands in text for a credential that the secrets vault holds:
  * `TORVEL_SECRET_` and eight lowercase hexadecimal digits.
  */
+import { SECRET_PLACEHOLDER_RE } from "@torvel/contracts/features/secret-placeholder";
 
 export const PLACEHOLDER_PREFIX = "TORVEL_SECRET_";
 
 /** Finds a placeholder anywhere in a text. */
-export const PLACEHOLDER = /TORVEL_SECRET_[0-9a-f]{8}/;
-const PLACEHOLDER_EXACT = /^TORVEL_SECRET_[0-9a-f]{8}$/;
+export const PLACEHOLDER = new RegExp(SECRET_PLACEHOLDER_RE.source);
+const PLACEHOLDER_EXACT = new RegExp(`^${SECRET_PLACEHOLDER_RE.source}$`);
 
 /** Fails unless it gets eight lowercase hexadecimal digits. */
 export function makePlaceholder(hex8: string): string {

@@ -12,6 +12,6 @@ export const githubRepoRef = v.pipe(
   v.maxLength(300),
   v.regex(
     new RegExp(`^(https://github\\.com/)?${OWNER}/${REPOSITORY}(\\.git)?/?$`),
-    "Enter owner/name or the repository's full https://github.com address",
+    "Enter owner/name or the repository's full GitHub web address",
   ),
 );
