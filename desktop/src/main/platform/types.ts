@@ -24,7 +24,7 @@ export interface Platform {
   desktop: Desktop;
   strings: StringEncryption;
   serve(scheme: "app", handler: SchemeHandler): void; // before the first window
-  openWindow(o: WindowOptions): Promise<ShellWindow>;
+  openWindow(o: WindowOptions): Promise<ShellWindow>; // appears with its first page, at 'load'
   session(partition: string): WebSession; // 'persist:…' survives restarts
   fetch: typeof fetch; // outside any session
   theme: {
@@ -55,9 +55,9 @@ export interface WindowOptions {
   size: Rect;
   minimum: { width: number; height: number };
   background: string;
-  bridgeScript: string;
-  args: string[];
-  hidden?: boolean;
+  bridgeScript: string; // the script's text; it runs before the page's own
+  args: string[]; // what the bridge script finds as its arguments
+  hidden?: boolean; // stays minimised until it is shown
 }
 export interface ShellWindow {
   id: number;

@@ -1,0 +1,258 @@
+/**
+ * The browser process that shows Torvel's windows. It loads pages from the shell's own address
+ * only, and opens no window that the layer did not ask for.
+ */
+import type { Protocol } from "devtools-protocol";
+import { SHELL_ORIGIN, isBelow, toOwnAddress } from "./addresses.ts";
+import { startBrowser } from "./browser.ts";
+import type { Browser, BrowserExit } from "./browser.ts";
+import type { PipeSession } from "./pipe.ts";
+import { PlatformError } from "./platform-error.ts";
+import { createSignal } from "./signal.ts";
+import type { Off, Rect, SchemeHandler } from "./types.ts";
+
+const WINDOW_LIMIT_MS = 20_000;
+
+/** Permissions that a page of the shell gets; each other one in the list is refused. */
+const PERMISSIONS: Record<string, Protocol.Browser.PermissionSetting> = {
+  "clipboard-write": "granted",
+  notifications: "granted",
+  "clipboard-read": "denied",
+  geolocation: "denied",
+  camera: "denied",
+  microphone: "denied",
+  midi: "denied",
+  "idle-detection": "denied",
+  "local-fonts": "denied",
+  "window-management": "denied",
+  "storage-access": "denied",
+};
+
+export interface FacePage {
+  readonly targetId: string;
+  readonly session: PipeSession;
+  readonly browser: PipeSession;
+}
+
+/** What a window does at its page's turning points. */
+export interface PageHost {
+  /** The page exists and waits; its first document comes only after this has ended. */
+  attached(page: FacePage): Promise<void>;
+  /** The page's process is gone; its window stands and can load again. */
+  crashed(reason: string, exitCode: number): void;
+  /** The page or the whole browser is gone; an exit means the latter. */
+  detached(exit: BrowserExit | null): void;
+}
+
+export interface FaceOptions {
+  program: string | null;
+  profile: string;
+  devTools: boolean;
+}
+
+export interface Face {
+  /** Starts the browser unless it runs. */
+  start(): Promise<void>;
+  product(): string | null;
+  workArea(): Rect | null;
+  serve(handler: SchemeHandler): void;
+  /** Opens a window that shows this address (in the browser's terms). */
+  openPage(address: string, host: PageHost): Promise<void>;
+  onExit(listener: (exit: BrowserExit) => void): Off;
+  close(): Promise<void>;
+}
+
+interface HostedPage {
+  host: PageHost;
+  /** The origin of the page's first address; its documents stay there. */
+  origin: string;
+  sessionId: string;
+  ready: Promise<void>;
+}
+
+interface ExpectedPage {
+  address: string;
+  host: PageHost;
+  attached(): void;
+}
+
+export function createFace(options: FaceOptions): Face {
+  const pagesByTarget = new Map<string, HostedPage>();
+  const expected: ExpectedPage[] = [];
+  const exits = createSignal<[BrowserExit]>();
+  let starting: Promise<Browser> | null = null;
+  let product: string | null = null;
+  let workArea: Rect | null = null;
+  let handler: SchemeHandler | null = null;
+
+  function running(): Promise<Browser> {
+    starting ??= start().catch((error: unknown) => {
+      starting = null;
+      throw error;
+    });
+    return starting;
+  }
+
+  async function start(): Promise<Browser> {
+    if (options.program === null) {
+      throw new PlatformError(
+        "not_found",
+        "No browser was found. Install Chromium, Chrome or Edge, or name one in TORVEL_BROWSER.",
+      );
+    }
+    const browser = await startBrowser({ program: options.program, profile: options.profile });
+    const session = browser.pipe.browser;
+    product = browser.product;
+    session.on("Fetch.requestPaused", (request) => void answer(session, request));
+    session.on("Target.attachedToTarget", (event) => void attach(browser, event));
+    session.on("Target.detachedFromTarget", ({ sessionId }) => {
+      for (const [targetId, page] of pagesByTarget) {
+        if (page.sessionId !== sessionId) continue;
+        pagesByTarget.delete(targetId);
+        page.host.detached(null);
+      }
+    });
+    session.on("Target.targetCrashed", ({ targetId, status, errorCode }) => {
+      pagesByTarget.get(targetId)?.host.crashed(status, errorCode);
+    });
+    void browser.exited.then((exit) => {
+      starting = null;
+      const hosts = [...pagesByTarget.values()].map((page) => page.host);
+      pagesByTarget.clear();
+      for (const host of hosts) host.detached(exit);
+      exits.emit(exit);
+    });
+    const [screens] = await Promise.all([
+      session.send("Emulation.getScreenInfos").catch(() => null),
+      // On the browser, before the first window: a page's own session would hear of it too late.
+      session.send("Fetch.enable", {
+        patterns: [
+          { urlPattern: `${SHELL_ORIGIN}/*` },
+          { urlPattern: "*", resourceType: "Document" },
+        ],
+      }),
+      session.send("Target.setDiscoverTargets", { discover: true, filter: [{ type: "page" }] }),
+      session.send("Target.setAutoAttach", {
+        autoAttach: true,
+        waitForDebuggerOnStart: true,
+        flatten: true,
+        filter: [{ type: "page" }],
+      }),
+    ]);
+    workArea = workAreaOf(screens?.screenInfos ?? []);
+    for (const [name, setting] of Object.entries(PERMISSIONS)) {
+      // A browser that doesn't know a permission can't grant it either.
+      void session
+        .send("Browser.setPermission", { permission: { name }, setting, origin: SHELL_ORIGIN })
+        .catch(() => {});
+    }
+    return browser;
+  }
+
+  async function attach(
+    browser: Browser,
+    { sessionId, targetInfo }: Protocol.Target.AttachedToTargetEvent,
+  ): Promise<void> {
+    const session = browser.pipe.session(sessionId);
+    const { targetId, url } = targetInfo;
+    const index = expected.findIndex((page) => page.address === url);
+    const [page] = index === -1 ? [] : expected.splice(index, 1);
+    try {
+      if (page) {
+        const ready = page.host.attached({ targetId, session, browser: browser.pipe.browser });
+        const origin = new URL(url).origin;
+        pagesByTarget.set(targetId, { host: page.host, origin, sessionId, ready });
+        page.attached();
+      } else if (!(options.devTools && url.startsWith("devtools://"))) {
+        // A new window or tab that a page or a browser key asked for.
+        await browser.pipe.browser.send("Target.closeTarget", { targetId });
+        return;
+      }
+      await session.send("Runtime.runIfWaitingForDebugger");
+    } catch {
+      // The page went away meanwhile, which its host hears by itself.
+    }
+  }
+
+  async function answer(
+    session: PipeSession,
+    { requestId, request, resourceType, frameId }: Protocol.Fetch.RequestPausedEvent,
+  ): Promise<void> {
+    const page = pagesByTarget.get(frameId);
+    const isShell = isBelow(request.url, SHELL_ORIGIN);
+    try {
+      if (resourceType === "Document") {
+        if (!page || !isBelow(request.url, page.origin)) {
+          // "Aborted" leaves the page as it is; other reasons put an error page in its place.
+          await session.send("Fetch.failRequest", { requestId, errorReason: "Aborted" });
+          return;
+        }
+        await page.ready;
+      }
+      if (!isShell) {
+        await session.send("Fetch.continueRequest", { requestId });
+        return;
+      }
+      const { status, headers, body } = await serve(request);
+      await session.send("Fetch.fulfillRequest", {
+        requestId,
+        responseCode: status,
+        responseHeaders: Object.entries(headers).map(([name, value]) => ({ name, value })),
+        body: Buffer.from(body).toString("base64"),
+      });
+    } catch {
+      // The page that asked is gone.
+    }
+  }
+
+  async function serve(request: Protocol.Network.Request): ReturnType<SchemeHandler> {
+    const missing = { status: 404, headers: {}, body: "" };
+    if (!handler) return missing;
+    const { url, method, postData = "" } = request;
+    return handler({ url: toOwnAddress(url), method, body: async () => postData }).catch(() => ({
+      ...missing,
+      status: 500,
+    }));
+  }
+
+  async function openPage(address: string, host: PageHost): Promise<void> {
+    const browser = await running();
+    let limit: NodeJS.Timeout | undefined;
+    const attached = new Promise<void>((resolve, reject) => {
+      expected.push({ address, host, attached: resolve });
+      limit = setTimeout(
+        () => reject(new PlatformError("timeout", "The browser opened no window")),
+        WINDOW_LIMIT_MS,
+      );
+      void browser.exited.then(({ output }) =>
+        reject(new PlatformError("internal", `The browser has ended: ${output}`)),
+      );
+    });
+    try {
+      await Promise.all([attached, browser.openApp(address)]);
+    } finally {
+      clearTimeout(limit);
+      const index = expected.findIndex((page) => page.host === host);
+      if (index !== -1) expected.splice(index, 1);
+    }
+  }
+
+  return {
+    async start() {
+      await running();
+    },
+    product: () => product,
+    workArea: () => workArea,
+    serve: (pages) => (handler = pages),
+    openPage,
+    onExit: exits.on,
+    close: async () => (await starting?.catch(() => null))?.close(),
+  };
+}
+
+function workAreaOf(screens: Protocol.Emulation.ScreenInfo[]): Rect | null {
+  const screen = screens.find((candidate) => candidate.isPrimary) ?? screens[0];
+  if (!screen) return null;
+  const { availLeft: x, availTop: y, availWidth: width, availHeight: height } = screen;
+  return { x, y, width, height };
+}

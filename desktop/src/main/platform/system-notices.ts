@@ -1,0 +1,29 @@
+/** What the operating system tells a plain process: end, please; and that time was skipped. */
+import type { LifeNotices } from "./life.ts";
+import type { Life } from "./types.ts";
+
+const TICK_MS = 5000;
+/** A tick that comes this much late was slept through. */
+const SLEPT_MS = 15_000;
+/** Terminals and npm may both pass on one Ctrl+C. */
+const SAME_INTERRUPT_MS = 1000;
+
+export function listenToSystem(life: Life, notices: LifeNotices): void {
+  process.on("SIGTERM", notices.shutdown);
+  process.on("SIGHUP", notices.shutdown);
+
+  let interruptedAt: number | null = null;
+  process.on("SIGINT", () => {
+    // The application may be asking about unsaved work; whoever insists gets out.
+    if (interruptedAt !== null && Date.now() - interruptedAt > SAME_INTERRUPT_MS) process.exit(130);
+    interruptedAt ??= Date.now();
+    life.quit();
+  });
+
+  let lastTick = Date.now();
+  setInterval(() => {
+    const now = Date.now();
+    if (now - lastTick > TICK_MS + SLEPT_MS) notices.resume();
+    lastTick = now;
+  }, TICK_MS).unref();
+}

@@ -1,0 +1,36 @@
+/** Light or dark: as the system has it, unless the user's setting forces one. */
+import { createSignal } from "./signal.ts";
+import type { Platform } from "./types.ts";
+
+export type ThemeSource = Parameters<Platform["theme"]["setSource"]>[0];
+
+export interface Theme {
+  theme: Platform["theme"];
+  source(): ThemeSource;
+  /** What a page sees tells of the system only while nothing is forced on it. */
+  seenByPage(dark: boolean): void;
+}
+
+export function createTheme(systemDark: boolean): Theme {
+  const change = createSignal();
+  let source: ThemeSource = "system";
+  const dark = (): boolean => (source === "system" ? systemDark : source === "dark");
+
+  return {
+    theme: {
+      dark,
+      setSource(wanted) {
+        if (wanted === source) return;
+        source = wanted;
+        change.emit();
+      },
+      onChange: change.on,
+    },
+    source: () => source,
+    seenByPage(isDark) {
+      if (source !== "system" || isDark === systemDark) return;
+      systemDark = isDark;
+      change.emit();
+    },
+  };
+}
