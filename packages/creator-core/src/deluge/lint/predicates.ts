@@ -1,0 +1,239 @@
+/** Small questions about the syntax tree that many rules ask. Names of methods come in lower case. */
+import { stringLiteralValue } from "../literals.ts";
+import type {
+  Binary,
+  Call,
+  Criteria,
+  Expression,
+  Ident,
+  Literal,
+  Statement,
+  SyntaxNode,
+  Task,
+} from "../syntax-tree.ts";
+import { isStatement, memberPath, unparen, walk } from "../tree.ts";
+import type { NodeEntry, RuleContext } from "./rule-context.ts";
+import { COMPARISONS, DATE_WORDS } from "./word-sets.ts";
+
+type Maybe<T> = T | null | undefined;
+
+// Calls
+
+/** The name after the point in `x.trim()`; null for a call of a function. */
+export function methodNode(call: Call): Ident | null {
+  const callee = unparen(call.callee);
+  return callee.type === "Member" ? callee.property : null;
+}
+
+/** The method that a call names; null for a call of a function. */
+export function methodName(call: Call): string | null {
+  return methodNode(call)?.name.toLowerCase() ?? null;
+}
+
+/** The function that a call names, as in `len(x)`; null for a call of a method. */
+export function globalName(call: Call): string | null {
+  const callee = unparen(call.callee);
+  return callee.type === "Ident" ? callee.name.toLowerCase() : null;
+}
+
+/** What a method is called on. */
+export function receiver(call: Call): Expression | null {
+  const callee = unparen(call.callee);
+  return callee.type === "Member" ? callee.object : null;
+}
+
+/** The application's function that `thisapp.Orders.close(…)` calls: `Orders.close`. */
+export function thisappTarget(call: Call): string | null {
+  const path = memberPath(call.callee);
+  if (!path || path.length < 2 || path[0]?.toLowerCase() !== "thisapp") return null;
+  return path.slice(1).join(".");
+}
+
+/** A call on `thisapp` reaches the application's functions, never a built-in method. */
+export function isThisappChain(call: Call): boolean {
+  return startsWith(call, "thisapp");
+}
+
+export function isZohoChain(call: Call): boolean {
+  return startsWith(call, "zoho");
+}
+
+function startsWith(call: Call, root: string): boolean {
+  return memberPath(call.callee)?.[0]?.toLowerCase() === root;
+}
+
+/** `x.get(…)` or `x.getJSON(…)`, whose result Creator doesn't type when it saves. */
+export function isGetCall(expression: Maybe<Expression>): boolean {
+  const call = unparen(expression);
+  if (call?.type !== "Call" || isThisappChain(call)) return false;
+  const name = methodName(call);
+  return name === "get" || name === "getjson";
+}
+
+/** The value of a task's first parameter with this key. */
+export function param(task: Task, key: string): Expression | null {
+  return task.params.find((param) => param.key === key)?.value ?? null;
+}
+
+// Literals
+
+export function stringValue(literal: Literal): string {
+  return stringLiteralValue(literal.raw);
+}
+
+/** The literal of a kind behind an expression's parentheses. */
+function literalOf(expression: Maybe<Expression>, kind: Literal["kind"]): Literal | null {
+  const node = unparen(expression);
+  return node?.type === "Literal" && node.kind === kind ? node : null;
+}
+
+export function isStringLit(expression: Maybe<Expression>): boolean {
+  return literalOf(expression, "string") !== null;
+}
+
+export function isNullLit(expression: Maybe<Expression>): boolean {
+  return literalOf(expression, "null") !== null;
+}
+
+export function isEmptyString(expression: Maybe<Expression>): boolean {
+  const literal = literalOf(expression, "string");
+  return literal !== null && stringValue(literal) === "";
+}
+
+export function isLiteralOne(expression: Maybe<Expression>): boolean {
+  return Number(literalOf(expression, "number")?.raw) === 1;
+}
+
+/** Whether a text in single quotes reads as a date or time. */
+export function looksLikeDateLiteral(inner: string): boolean {
+  const names = inner.match(/[A-Za-z]+/g) ?? [];
+  return /\d/.test(inner) && names.every((name) => DATE_WORDS.has(name.toLowerCase()));
+}
+
+/** Whether a search text was meant as a regular expression. */
+export function looksLikeRegex(text: string): boolean {
+  if (/[\\[|]|\.[*+?]|\{\d|\(\?|[^.+*?()$^][+*?]/.test(text)) return true;
+  return text.length > 1 && (text.startsWith("^") || text.endsWith("$"));
+}
+
+/** Where a literal's source text holds a backslash followed by another. */
+export function doubledBackslashes(raw: string): number[] {
+  const positions: number[] = [];
+  for (let i = 1; i < raw.length - 1; i++) {
+    if (raw.charAt(i) !== "\\") continue;
+    if (raw.charAt(i + 1) === "\\") positions.push(i);
+    i++;
+  }
+  return positions;
+}
+
+/**
+ * Where a string ran on because a backslash escaped its closing quote:
+ * such a token holds the end of the statement after an escaped quote.
+ */
+export function escapedQuoteRunOn(token: string): RegExpExecArray | null {
+  return /\\"[ \t]*[;,)][ \t]*(?:\r?\n|$)/.exec(token);
+}
+
+/** An expression's text as it may stand before a point in a fix. */
+export function asReceiver(text: string, expression: Maybe<Expression>): string {
+  const type = unparen(expression)?.type;
+  const isLoose = type !== undefined && !RECEIVER_TYPES.has(type);
+  return isLoose ? `(${text})` : text;
+}
+
+const RECEIVER_TYPES: ReadonlySet<SyntaxNode["type"]> = new Set([
+  "Ident",
+  "Member",
+  "Call",
+  "Literal",
+  "Criteria",
+] as const);
+
+// Criteria and conditions
+
+/** The record query whose brackets a node stands in. */
+export function enclosingCriteria(entry: NodeEntry): Criteria | null {
+  const { start, end } = entry.node;
+  for (let outer = entry.parent; outer; outer = outer.parent) {
+    const { node } = outer;
+    if (node.type !== "Criteria" || node.open < 0) continue;
+    if (node.open < start && (node.close < 0 || end <= node.close)) return node;
+  }
+  return null;
+}
+
+/** The form that a query filters, when the application is known to have it. */
+export function criteriaForm(ctx: RuleContext, criteria: Criteria): string | null {
+  const object = unparen(criteria.object);
+  if (criteria.open < 0 || object.type !== "Ident") return null;
+  return ctx.sem.isKnownForm(object.name) ? object.name : null;
+}
+
+export function isComparison(binary: Binary): boolean {
+  return COMPARISONS.has(binary.op);
+}
+
+/** An `&&` or `||`. */
+export function isLogical(node: SyntaxNode): node is Binary {
+  return node.type === "Binary" && (node.op === "&&" || node.op === "||");
+}
+
+/** The expression with everything below it, except what stands inside further record queries. */
+export function nodesOf(expression: Maybe<Expression>): SyntaxNode[] {
+  const nodes: SyntaxNode[] = [];
+  if (!expression) return nodes;
+  walk(expression, (node) => {
+    if (node.type === "Criteria" && node !== expression) return false;
+    nodes.push(node);
+  });
+  return nodes;
+}
+
+export function binariesOf(expression: Maybe<Expression>): Binary[] {
+  return nodesOf(expression).filter((node) => node.type === "Binary");
+}
+
+/** The `&&` and `||` that make up one condition. */
+export function logicalOps(expression: Maybe<Expression>): Binary[] {
+  const node = unparen(expression);
+  if (node?.type === "Unary" && node.op === "!") return logicalOps(node.argument);
+  if (!node || !isLogical(node)) return [];
+  return [node, ...logicalOps(node.left), ...logicalOps(node.right)];
+}
+
+/** `ID == …`, which finds one record at most. */
+export function isIdCriteria(expression: Maybe<Expression>): boolean {
+  const node = unparen(expression);
+  if (node?.type !== "Binary" || (node.op !== "==" && node.op !== "=")) return false;
+  const left = unparen(node.left);
+  return left.type === "Ident" && left.name === "ID";
+}
+
+/** Whether Creator itself writes parentheses around such an expression. */
+export function zohoAdds(inner: Expression): boolean {
+  if (inner.type === "Unary") return inner.op === "!" && inner.argument.type === "Paren";
+  return inner.type === "Binary" && inner.op === "-";
+}
+
+const ENVIRONMENT_CHECK = /environment|dry_?run|is_?production|is_?live/i;
+
+/** Whether an `if` around a node asks for the environment. */
+export function guardedByEnvironment(ctx: RuleContext, entry: NodeEntry): boolean {
+  for (let outer = entry.parent; outer; outer = outer.parent) {
+    const { node } = outer;
+    if (node.type !== "If") continue;
+    const tests = node.branches.map((branch) => (branch.test ? ctx.text(branch.test) : ""));
+    if (tests.some((test) => ENVIRONMENT_CHECK.test(test))) return true;
+  }
+  return false;
+}
+
+/** The statement that a node belongs to: itself or the nearest around it that is no block. */
+export function enclosingStatement(entry: NodeEntry): Statement | null {
+  for (let outer: NodeEntry | null = entry; outer; outer = outer.parent) {
+    const { node } = outer;
+    if (isStatement(node) && node.type !== "Block" && node.type !== "FunctionDecl") return node;
+  }
+  return null;
+}

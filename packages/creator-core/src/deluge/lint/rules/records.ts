@@ -1,0 +1,4 @@
+/** Rules on records and loops over them. */
+import type { LintRule } from "../rule-context.ts";
+
+export const RECORD_RULES: readonly LintRule[] = [];
