@@ -1,4 +1,5 @@
 import * as v from "valibot";
+import { isJsonObject } from "./json-object.ts";
 
 /**
  * One of two records that no common key tells apart: the first where it fits, otherwise the second
@@ -11,7 +12,7 @@ export function eitherRecord<First extends v.GenericSchema, Second extends v.Gen
   second: Second,
 ): v.LazySchema<First | Second> {
   return v.lazy<First | Second>((value) => {
-    const hasKey = typeof value === "object" && value !== null && key in value;
+    const hasKey = isJsonObject(value) && key in value;
     return hasKey && !v.is(first, value) ? second : first;
   });
 }
