@@ -2,12 +2,7 @@ import { closeSync, mkdtempSync, openSync, rmSync, statSync, writeSync } from "n
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import {
-  type AppDatabase,
-  changeDbHealth,
-  onDbHealthChange,
-  openDatabase,
-} from "./app-database.ts";
+import { type AppDatabase, openDatabase } from "./app-database.ts";
 import { isCorruptionError } from "./corruption.ts";
 
 let folder = "";
@@ -121,12 +116,7 @@ test("damage is reported once, whichever way it is met", () => {
 test("while recovering, nothing is written and reading goes on", () => {
   const database = opened(path);
   database.kvSet("a", 1);
-  const listener = vi.fn();
-  const off = onDbHealthChange(database, listener);
-  changeDbHealth(database, { state: "recovering", error: "torn", readOnly: true });
-  off();
-  changeDbHealth(database, { state: "recovering", error: "torn", readOnly: true });
-  expect(listener).toHaveBeenCalledTimes(1);
+  Object.assign(database.health, { state: "recovering", error: "torn" });
 
   const refusal = expect.objectContaining({ code: "db_recovering" });
   expect(() => database.kvSet("a", 2)).toThrow(refusal);

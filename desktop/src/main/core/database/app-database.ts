@@ -38,6 +38,8 @@ export interface OpenDatabaseOptions {
   readOnly?: boolean;
   /** Hears of the first damage that shows, and of no other. */
   onCorrupt?: (failure: unknown) => void;
+  /** The file that an in-memory database stands in for. */
+  standsFor?: string;
 }
 
 const TABLES = `
@@ -50,7 +52,8 @@ const TABLES = `
   CREATE TABLE IF NOT EXISTS kv (key TEXT PRIMARY KEY, value TEXT NOT NULL);
 `;
 
-const healthListeners = new WeakMap<AppDatabase, Set<() => void>>();
+/** What the kernel knows of each handle, and services needn't. */
+const internals = new WeakMap<AppDatabase, { file: string; listeners: Set<() => void> }>();
 
 /** `:memory:` opens an empty database that lives as long as its handle. */
 export function openDatabase(path: string, options: OpenDatabaseOptions = {}): AppDatabase {
@@ -142,21 +145,24 @@ export function openDatabase(path: string, options: OpenDatabaseOptions = {}): A
     kvSet,
     close: () => void raw.close(),
   };
-  healthListeners.set(database, new Set());
+  internals.set(database, { file: options.standsFor ?? path, listeners: new Set() });
   return database;
+}
+
+/** Where the installation's database lies, also when this handle only stands in for it. */
+export function databaseFileOf(database: AppDatabase): string {
+  return internals.get(database)?.file ?? database.path;
 }
 
 /** Tells when damage is found while running; answers a function that stops it. */
 export function onDbHealthChange(database: AppDatabase, listener: () => void): () => void {
-  const listeners = healthListeners.get(database);
+  const listeners = internals.get(database)?.listeners;
   listeners?.add(listener);
   return () => void listeners?.delete(listener);
 }
 
-/** Puts the handle into recovery mode for good and tells the listeners. */
-export function changeDbHealth(database: AppDatabase, health: DbHealth): void {
-  Object.assign(database.health, health);
-  for (const listener of healthListeners.get(database) ?? []) listener();
+export function dbHealthListeners(database: AppDatabase): (() => void)[] {
+  return [...(internals.get(database)?.listeners ?? [])];
 }
 
 function connect(path: string, readOnly: boolean): Database.Database {

@@ -1,3 +1,5 @@
+import { scrub } from "../secret-scrubber.ts";
+
 /** SQLITE_CORRUPT and SQLITE_NOTADB. */
 const CORRUPTION_CODES = [11, 26];
 
@@ -15,4 +17,13 @@ export function isCorruptionError(failure: unknown): boolean {
   if (typeof code === "number" && CORRUPTION_CODES.includes(code & 0xff)) return true;
   if (typeof code === "string" && /^SQLITE_(?:CORRUPT|NOTADB)/.test(code)) return true;
   return typeof message === "string" && CORRUPTION_MESSAGE.test(message);
+}
+
+/** A database failure as it stands in logs, in notes of backups and on screen. */
+export function summarizeDbError(failure: unknown): string {
+  return shortNote(failure instanceof Error ? failure.message : String(failure));
+}
+
+export function shortNote(text: string): string {
+  return scrub(text).replace(/\s+/g, " ").slice(0, 300);
 }

@@ -4,7 +4,6 @@ import type { ServiceContext } from "../../core/service-context.ts";
 import type { ServiceModule } from "../../core/service-module.ts";
 import { shutdownOf } from "../../core/shutdown-state.ts";
 import { TorvelError } from "../../core/torvel-error.ts";
-import type {} from "../secrets/secrets-module.ts";
 import { type AppService, createAppService } from "./app-service.ts";
 import { appInfo } from "./app-state.ts";
 import { ATTACHMENT_MIGRATIONS } from "./attachments.ts";

@@ -1,6 +1,5 @@
 import type { AppInfo, AppState, DegradedService, UpdateInfo } from "@torvel/contracts/app-state";
 import type { ServiceContext } from "../../core/service-context.ts";
-import type {} from "../demo/demo-service.ts";
 
 export const ACTIVE_WORKSPACE_KEY = "app.activeWorkspaceId";
 const UPDATE_KEY = "app.update";

@@ -1,6 +1,5 @@
 import type { Settings } from "@torvel/contracts/settings/settings-schema";
 import type { ServiceContext } from "../../core/service-context.ts";
-import type {} from "../remote-config/remote-config-service.ts";
 
 /** The settings as the window sees them: the vendor can withdraw one-click push for everybody. */
 export function onePushView(ctx: ServiceContext, settings: Settings): Settings {

@@ -1,6 +1,5 @@
 import { torvelDefaults } from "@torvel/contracts/settings/settings-schema";
 import { expect, test, vi } from "vitest";
-import { changeDbHealth } from "../../core/database/app-database.ts";
 import { createTestContext } from "../../core/test-context.ts";
 import { createSettingsService } from "./settings-service.ts";
 import { settingsServiceModule } from "./settings-module.ts";
@@ -118,7 +117,7 @@ test("the window does not see one-click push while the vendor withdraws it", asy
 
 test("a database in recovery can still be asked", () => {
   const { ctx, settings } = withSettings();
-  changeDbHealth(ctx.db, { state: "recovering", error: "torn", readOnly: true });
+  Object.assign(ctx.db.health, { state: "recovering", error: "torn" });
   expect(settings.get()).toEqual(torvelDefaults());
   expect(() => settings.update({})).toThrow(expect.objectContaining({ code: "db_recovering" }));
 });
