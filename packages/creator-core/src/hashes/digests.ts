@@ -6,26 +6,24 @@
 const encoder = new TextEncoder();
 
 export function sha1Hex(text: string): string {
-  const words = paddedWords(text);
   const w = new Int32Array(80);
   let h0 = 0x67452301;
   let h1 = 0xefcdab89 | 0;
   let h2 = 0x98badcfe | 0;
   let h3 = 0x10325476;
   let h4 = 0xc3d2e1f0 | 0;
-  for (let block = 0; block < words.length; block += 16) {
+  forEachBlock(text, (view, offset) => {
+    for (let t = 0; t < 16; t++) w[t] = view.getInt32(offset + t * 4);
+    for (let t = 16; t < 80; t++) {
+      const mixed = w[t - 3]! ^ w[t - 8]! ^ w[t - 14]! ^ w[t - 16]!;
+      w[t] = (mixed << 1) | (mixed >>> 31);
+    }
     let a = h0;
     let b = h1;
     let c = h2;
     let d = h3;
     let e = h4;
     for (let t = 0; t < 80; t++) {
-      if (t < 16) {
-        w[t] = words[block + t]!;
-      } else {
-        const mixed = w[t - 3]! ^ w[t - 8]! ^ w[t - 14]! ^ w[t - 16]!;
-        w[t] = (mixed << 1) | (mixed >>> 31);
-      }
       const f =
         t < 20
           ? ((b & c) | (~b & d)) + 0x5a827999
@@ -46,31 +44,36 @@ export function sha1Hex(text: string): string {
     h2 = (h2 + c) | 0;
     h3 = (h3 + d) | 0;
     h4 = (h4 + e) | 0;
-  }
+  });
   return hex([h0, h1, h2, h3, h4]);
 }
 
 export function sha256Hex(text: string): string {
-  const words = paddedWords(text);
   const w = new Int32Array(64);
-  const h = Int32Array.from(SHA256_START);
-  for (let block = 0; block < words.length; block += 16) {
-    let [a = 0, b = 0, c = 0, d = 0, e = 0, f = 0, g = 0, last = 0] = h;
+  const state = Int32Array.from(SHA256_START);
+  forEachBlock(text, (view, offset) => {
+    for (let t = 0; t < 16; t++) w[t] = view.getInt32(offset + t * 4);
+    for (let t = 16; t < 64; t++) {
+      const x = w[t - 15]!;
+      const y = w[t - 2]!;
+      const s0 = ((x >>> 7) | (x << 25)) ^ ((x >>> 18) | (x << 14)) ^ (x >>> 3);
+      const s1 = ((y >>> 17) | (y << 15)) ^ ((y >>> 19) | (y << 13)) ^ (y >>> 10);
+      w[t] = (w[t - 16]! + s0 + w[t - 7]! + s1) | 0;
+    }
+    let a = state[0]!;
+    let b = state[1]!;
+    let c = state[2]!;
+    let d = state[3]!;
+    let e = state[4]!;
+    let f = state[5]!;
+    let g = state[6]!;
+    let h = state[7]!;
     for (let t = 0; t < 64; t++) {
-      if (t < 16) {
-        w[t] = words[block + t]!;
-      } else {
-        const x = w[t - 15]!;
-        const y = w[t - 2]!;
-        const s0 = ((x >>> 7) | (x << 25)) ^ ((x >>> 18) | (x << 14)) ^ (x >>> 3);
-        const s1 = ((y >>> 17) | (y << 15)) ^ ((y >>> 19) | (y << 13)) ^ (y >>> 10);
-        w[t] = (w[t - 16]! + s0 + w[t - 7]! + s1) | 0;
-      }
       const s1 = ((e >>> 6) | (e << 26)) ^ ((e >>> 11) | (e << 21)) ^ ((e >>> 25) | (e << 7));
-      const t1 = (last + s1 + ((e & f) ^ (~e & g)) + SHA256_ROUNDS[t]! + w[t]!) | 0;
+      const t1 = (h + s1 + ((e & f) ^ (~e & g)) + SHA256_ROUNDS[t]! + w[t]!) | 0;
       const s0 = ((a >>> 2) | (a << 30)) ^ ((a >>> 13) | (a << 19)) ^ ((a >>> 22) | (a << 10));
       const t2 = (s0 + ((a & b) ^ (a & c) ^ (b & c))) | 0;
-      last = g;
+      h = g;
       g = f;
       f = e;
       e = (d + t1) | 0;
@@ -79,27 +82,36 @@ export function sha256Hex(text: string): string {
       b = a;
       a = (t1 + t2) | 0;
     }
-    h[0]! += a;
-    h[1]! += b;
-    h[2]! += c;
-    h[3]! += d;
-    h[4]! += e;
-    h[5]! += f;
-    h[6]! += g;
-    h[7]! += last;
-  }
-  return hex(h);
+    state[0]! += a;
+    state[1]! += b;
+    state[2]! += c;
+    state[3]! += d;
+    state[4]! += e;
+    state[5]! += f;
+    state[6]! += g;
+    state[7]! += h;
+  });
+  return hex(state);
 }
 
-/** The bytes as big-endian words, closed by a one bit and the length, in whole blocks of 16. */
-function paddedWords(text: string): Int32Array {
+/**
+ * Visits the text's bytes in blocks of 64. The last block or two also hold a one bit and the length,
+ * as both digests want it.
+ */
+function forEachBlock(text: string, visit: (view: DataView, offset: number) => void): void {
   const bytes = encoder.encode(text);
-  const words = new Int32Array(((bytes.length + 8) >> 6) * 16 + 16);
-  for (let i = 0; i < bytes.length; i++) words[i >> 2]! |= bytes[i]! << (24 - (i & 3) * 8);
-  words[bytes.length >> 2]! |= 0x80 << (24 - (bytes.length & 3) * 8);
-  words[words.length - 2] = Math.floor(bytes.length / 0x20000000);
-  words[words.length - 1] = bytes.length << 3;
-  return words;
+  const whole = bytes.length - (bytes.length % 64);
+  const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.length);
+  for (let offset = 0; offset < whole; offset += 64) visit(view, offset);
+
+  const rest = bytes.length - whole;
+  const last = new Uint8Array(rest < 56 ? 64 : 128);
+  last.set(bytes.subarray(whole));
+  last[rest] = 0x80;
+  const lastView = new DataView(last.buffer);
+  lastView.setUint32(last.length - 8, Math.floor(bytes.length / 0x20000000));
+  lastView.setUint32(last.length - 4, bytes.length << 3);
+  for (let offset = 0; offset < last.length; offset += 64) visit(lastView, offset);
 }
 
 function hex(words: Iterable<number>): string {
