@@ -1,11 +1,11 @@
 /** Short notation for the reports of the sample application and of its example feature. */
 import { renderReportBlock } from "../ds/write-components.ts";
-import type { DsCustomAction, DsReport } from "../model/app-model.ts";
+import type { DsCustomAction, DsReport, DsReportColumn } from "../model/app-model.ts";
 
 export interface ReportNotes extends Partial<Omit<DsReport, "columns" | "raw">> {
   form: string;
-  /** Each a field's path, maybe with a label: "Order.Order_Number as Order #". */
-  columns: string[];
+  /** Each a field's path, maybe with a label ("Order.Order_Number as Order #"), or a whole column. */
+  columns: (string | DsReportColumn)[];
   /** Lines of the report's conditional formatting. */
   formats?: string[];
 }
@@ -24,6 +24,7 @@ export function report(
     linkName,
     displayName,
     columns: notes.columns.map((column) => {
+      if (typeof column !== "string") return column;
       const [field = "", label] = column.split(" as ");
       return { field, ...(label && { label }) };
     }),

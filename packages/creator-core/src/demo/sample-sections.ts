@@ -13,6 +13,10 @@ function block(header: string, lines: string[]): string[] {
   return [header, "{", ...lines.map((line) => `\t${line}`), "}"];
 }
 
+function group(header: string, lines: string[]): string[] {
+  return [header, "(", ...lines.map((line) => `\t${line}`), ")"];
+}
+
 /** A section's text begins at its header; the writer puts the tab before it. */
 function rawSection(name: string, lines: string[]): DsRawSection {
   return { name, text: block(name, lines).join("\n\t") };
@@ -110,13 +114,16 @@ function layoutSection(
       "reports",
       reports.flatMap(({ linkName, columns }) =>
         block(`report ${linkName}`, [
-          "quickview",
-          "(",
-          "\tfields",
-          "\t(",
-          ...columns.map(({ field, label }) => `\t\t${field}${label ? ` as "${label}"` : ""}`),
-          "\t)",
-          ")",
+          ...group("quickview", [
+            ...group("layout", [
+              ...group("datablock1", [
+                ...group(
+                  "fields",
+                  columns.map(({ field, label }) => `${field}${label ? ` as "${label}"` : ""}`),
+                ),
+              ]),
+            ]),
+          ]),
         ]),
       ),
     ),
