@@ -1,0 +1,103 @@
+/**
+ * Runs the built application for the tools and the end-to-end tests, and lets them see and drive
+ * its real window.
+ */
+import { spawn } from "node:child_process";
+import type { ChildProcess } from "node:child_process";
+import { mkdtempSync, readFileSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { setTimeout as sleep } from "node:timers/promises";
+import { chromium } from "playwright-core";
+import type { Page } from "playwright-core";
+import { findBrowser } from "../desktop/src/main/platform/browser.ts";
+import { buildChanged } from "./build.ts";
+import { installSystemPackages } from "./system-packages.ts";
+
+export const MAIN = join(import.meta.dirname, "../desktop/dist/main.js");
+const WINDOW_LIMIT_MS = 30_000;
+
+/** All that the application needs before it can start. */
+export async function prepare(): Promise<void> {
+  if (!findBrowser()) {
+    installSystemPackages(["chromium"], "Torvel shows its window in an installed browser.");
+  }
+  await buildChanged();
+}
+
+export interface RunningApplication {
+  process: ChildProcess;
+  userData: string;
+  /** The shell window's page. */
+  page: Page;
+  /** Ends the application and removes its profile, unless the caller brought one. */
+  close(): Promise<void>;
+}
+
+export interface StartOptions {
+  env?: Record<string, string>;
+  /** A profile to use again; without it each run gets a new one. */
+  userData?: string;
+  showLog?: boolean;
+}
+
+/** Starts the application with a profile of its own and a debugging port for its window. */
+export async function startApplication(options: StartOptions = {}): Promise<RunningApplication> {
+  const userData = options.userData ?? mkdtempSync(join(tmpdir(), "torvel-run-"));
+  const child = spawn(process.execPath, [MAIN], {
+    stdio: ["ignore", options.showLog ? "inherit" : "ignore", "inherit"],
+    env: {
+      ...process.env,
+      TORVEL_E2E: "1",
+      TORVEL_USER_DATA: userData,
+      TORVEL_DEBUG_PORT: "0",
+      ...options.env,
+    },
+  });
+  const ended = new Promise<void>((resolve) => child.once("exit", () => resolve()));
+  const view = await connect(userData, child);
+  return {
+    process: child,
+    userData,
+    page: view.page,
+    async close() {
+      child.kill("SIGTERM");
+      await ended;
+      await view.disconnect();
+      if (!options.userData) rmSync(userData, { recursive: true, force: true, maxRetries: 5 });
+    },
+  };
+}
+
+/** Looks into the window of an application that was started with a debugging port. */
+export async function connect(
+  userData: string,
+  child: ChildProcess,
+): Promise<{ page: Page; disconnect: () => Promise<void> }> {
+  const deadline = Date.now() + WINDOW_LIMIT_MS;
+  while (Date.now() < deadline && child.exitCode === null) {
+    const port = readPort(join(userData, "browser", "DevToolsActivePort"));
+    const browser =
+      port && (await chromium.connectOverCDP(`http://127.0.0.1:${port}`).catch(() => null));
+    if (browser) {
+      for (const page of browser.contexts().flatMap((context) => context.pages())) {
+        if (page.url().startsWith("https://torvel.invalid")) {
+          return { page, disconnect: () => browser.close() };
+        }
+      }
+      await browser.close();
+    }
+    await sleep(50);
+  }
+  throw new Error(
+    child.exitCode === null ? "No window appeared" : `Torvel ended with code ${child.exitCode}`,
+  );
+}
+
+function readPort(file: string): string | null {
+  try {
+    return readFileSync(file, "utf8").split("\n")[0] ?? null;
+  } catch {
+    return null;
+  }
+}
