@@ -10,6 +10,7 @@ import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 import { chromium } from "playwright-core";
 import type { Page } from "playwright-core";
+import type {} from "../desktop/src/window-bridge/torvel-bridge.ts";
 import { findBrowser } from "../desktop/src/main/platform/browser.ts";
 import { buildChanged } from "./build.ts";
 import { installSystemPackages } from "./system-packages.ts";
@@ -67,6 +68,24 @@ export async function startApplication(options: StartOptions = {}): Promise<Runn
       if (!options.userData) rmSync(userData, { recursive: true, force: true, maxRetries: 5 });
     },
   };
+}
+
+/** Calls a method of the main process as the window does; throws its refusal. */
+export async function call(page: Page, method: string, params?: unknown): Promise<unknown> {
+  const answer = await page.evaluate(
+    (request) => globalThis.torvel?.invoke(request.method, request.params),
+    { method, params },
+  );
+  if (answer?.ok) return answer.result;
+  throw new Error(`${method}: ${answer?.error.message ?? "the window has no bridge"}`);
+}
+
+/** Runs one of the window's commands, as a menu would. */
+export async function runCommand(page: Page, command: string, args?: unknown): Promise<void> {
+  await call(page, "test.emit", {
+    topic: "shell.command",
+    payload: { command, args, source: "menu" },
+  });
 }
 
 /** Looks into the window of an application that was started with a debugging port. */

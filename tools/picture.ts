@@ -8,13 +8,13 @@
  *
  * `--empty` leaves the sample application out.
  */
-import { prepare, runCommand, startApplication } from "./application.ts";
+import { call, prepare, runCommand, startApplication } from "./application.ts";
 import { hasDisplay, virtualDisplay } from "./display.ts";
 import { takePicture } from "./pictures.ts";
 
 /** The commands that lead to the routes a person may name here. */
 const COMMAND_OF_ROUTE: Record<string, string> = {
-  home: "ui.goHome",
+  home: "ui.openHome",
   explorer: "ui.openExplorer",
   search: "ui.searchMirror",
   settings: "ui.openSettings",
@@ -33,8 +33,8 @@ try {
   const { page } = application;
   const [width = 1600, height = 1000] = size.split("x").map(Number);
   await page.setViewportSize({ width, height });
-  if (!empty) await page.evaluate(() => window.torvel.rpc("demo.ensureWorkspace", undefined));
-  if (light) await runCommand(page, "ui.setTheme", { theme: "light" });
+  if (!empty) await call(page, "demo.ensureWorkspace");
+  if (light) await call(page, "settings.update", { patch: { appearance: { theme: "light" } } });
   const [route = "", section] = target.split("/");
   const command = COMMAND_OF_ROUTE[route] ?? target;
   await runCommand(page, command, json ? JSON.parse(json) : section ? { section } : undefined);
