@@ -1,0 +1,54 @@
+/**
+ * The interface over the sample application, without a main process: `npx vite desktop/src/renderer`,
+ * then open /development/. The address steers it:
+ *
+ * - `theme=light`, `density=comfortable`, `scale=1.1`, `platform=darwin`
+ * - `setup` begins before the window is set up, `empty` without a workspace
+ * - `route=home`, `explorer` or `settings`; `open=fn:Orders.Create_Order` opens components
+ * - `slow=mirror.tree` never answers that method, `fail=mirror.tree` answers it with a failure
+ * - `many=20000` adds that many functions to the tree
+ */
+import { parseQname } from "../src/creator/kinds.ts";
+import { useNavigation } from "../src/navigation/navigation.ts";
+import { failure, installFakeBridge, type Fixtures } from "../src/rpc/fake-bridge.ts";
+import { startWindow } from "../src/start.tsx";
+import { sampleFixtures } from "./sample-fixtures.ts";
+
+const query = new URLSearchParams(location.search);
+const fixtures: Fixtures = sampleFixtures({
+  onboarded: !query.has("setup"),
+  workspace: !query.has("empty") && !query.has("setup"),
+  moreFunctions: Number(query.get("many") ?? 0),
+  appearance: {
+    theme: query.get("theme") === "light" ? "light" : "dark",
+    density: query.get("density") === "comfortable" ? "comfortable" : "compact",
+    uiScale: query.get("scale") === "1.1" ? 1.1 : 1,
+  },
+});
+const answers = fixtures as Record<string, unknown>;
+for (const method of query.getAll("slow")) answers[method] = () => new Promise(() => {});
+for (const method of query.getAll("fail")) {
+  answers[method] = () => {
+    throw failure("The mirror could not be read");
+  };
+}
+
+localStorage.removeItem("torvel.layout");
+const bridge = installFakeBridge(fixtures, query.get("platform") ?? "linux");
+document.documentElement.dataset["theme"] = query.get("theme") ?? "dark";
+document.documentElement.dataset["platform"] = bridge.platform;
+startWindow();
+
+const { navigate, openFile } = useNavigation.getState();
+// The first state closes the files of an earlier workspace.
+setTimeout(() => {
+  const route = query.get("route");
+  if (route === "settings") {
+    const section = query.get("section");
+    navigate({ name: "settings", ...(section && { section }) });
+  } else if (route === "explorer" || route === "home") navigate({ name: route });
+  for (const qname of query.getAll("open")) {
+    const ref = parseQname(qname);
+    if (ref) openFile(ref);
+  }
+}, 50);
