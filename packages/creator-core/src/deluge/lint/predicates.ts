@@ -184,8 +184,9 @@ export function nodesOf(expression: Maybe<Expression>): SyntaxNode[] {
   const nodes: SyntaxNode[] = [];
   if (!expression) return nodes;
   walk(expression, (node) => {
-    if (node.type === "Criteria" && node !== expression) return false;
-    nodes.push(node);
+    const isInner = node.type === "Criteria" && node !== expression;
+    if (!isInner) nodes.push(node);
+    return !isInner;
   });
   return nodes;
 }
