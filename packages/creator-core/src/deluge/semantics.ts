@@ -91,7 +91,7 @@ export class Semantics {
     this.declareParams(fn);
     if (options.boundForm) {
       const type: DelugeType = { k: "records", form: options.boundForm };
-      this.declare({ name: "input", start: -1, type, via: "input", node: null });
+      this.addBinding({ name: "input", start: -1, type, via: "input", node: null });
     }
     this.collect(program);
   }
@@ -258,7 +258,7 @@ export class Semantics {
     }
   }
 
-  private declare(binding: Binding): void {
+  private addBinding(binding: Binding): void {
     const bindings = this.declared.get(binding.name);
     if (bindings) bindings.push(binding);
     else this.declared.set(binding.name, [binding]);
@@ -273,7 +273,7 @@ export class Semantics {
     }
     for (const [name, form] of Object.entries(known)) types.set(name, { k: "records", form });
     for (const [name, type] of types) {
-      this.declare({ name, start: -1, type, via: "param", node: null });
+      this.addBinding({ name, start: -1, type, via: "param", node: null });
     }
   }
 
@@ -287,13 +287,13 @@ export class Semantics {
           node.operator === "="
             ? this.typeOf(node.value, node.start)
             : this.typeAt(name, node.start);
-        this.declare({ name, start: node.end, type, via: "assign", node });
+        this.addBinding({ name, start: node.end, type, via: "assign", node });
       } else if (node.type === "ForEach" && node.variable) {
         const type = node.index ? NUMBER : elementType(this.typeOf(node.iterable, node.start));
-        this.declare({ name: node.variable.name, start: node.start, type, via: "loop", node });
+        this.addBinding({ name: node.variable.name, start: node.start, type, via: "loop", node });
       } else if (node.type === "Try" && node.param) {
         const { name, start } = node.param;
-        this.declare({ name, start, type: UNKNOWN_TYPE, via: "catch", node });
+        this.addBinding({ name, start, type: UNKNOWN_TYPE, via: "catch", node });
       }
     });
   }
