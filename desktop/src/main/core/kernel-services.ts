@@ -18,6 +18,11 @@ interface KernelServices {
   };
   settings: { get(): Settings };
   ship: { engine: { stopAll(): Promise<void> } };
+  workspaces: {
+    list(): { id: string }[];
+    /** Fails for a workspace that is gone. */
+    paths(workspaceId: string): { features: string; dotTorvel: string };
+  };
 }
 
 export function serviceIfAny<K extends keyof KernelServices>(

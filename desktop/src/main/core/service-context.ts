@@ -1,5 +1,6 @@
 import type { Platform } from "../platform/types.ts";
-import { openDatabase, type AppDatabase } from "./database/app-database.ts";
+import type { AppDatabase } from "./database/app-database.ts";
+import { openAppDatabase } from "./database/open-app-database.ts";
 import { resolvePaths, type AppPaths } from "./app-paths.ts";
 import { createEventBus, type EventBus } from "./event-bus.ts";
 import { createLogger, type Logger, type LogLevel } from "./logger.ts";
@@ -54,7 +55,7 @@ export function createServiceContext(options: ServiceContextOptions): ServiceCon
     log,
     paths,
     bus,
-    db: openDatabase(paths.appDb),
+    db: openAppDatabase(paths.appDb, log.child("db")),
     rpc: createRpcRouter(log.child("rpc"), { allowFixtures: flags.e2e && !flags.packaged }),
     tasks: createTaskRegistry(bus),
     windows: createWindowRegistry(),

@@ -4,12 +4,13 @@
  * ship and push, because it releases the pushes that ship found paused.
  */
 import { appServiceModule } from "../services/app/app-module.ts";
+import { dbRecoveryServiceModule } from "../services/db-recovery/db-recovery-module.ts";
 import { secretsServiceModule } from "../services/secrets/secrets-module.ts";
 import { settingsServiceModule } from "../services/settings/settings-module.ts";
 import type { ServiceModule } from "./service-module.ts";
 
 export const ALL_SERVICES: readonly ServiceModule[] = [
-  // db-recovery
+  dbRecoveryServiceModule,
   settingsServiceModule,
   appServiceModule,
   secretsServiceModule,
