@@ -123,8 +123,8 @@ void Orders.Update_Status(int order_id, string new_status, string status_note)
         order_rec.Refunded_Date = zoho.currenttime;
     }
     thisapp.Audit.Log("Status Change", "Orders", order_id, old_status + " to " + new_status + ": " + ifnull(status_note, ""));
-    // Refunds.Notify tells the customer how a refund request ended.
-    if (old_status != "Refund Pending")
+    // Refunds.Notify tells the customer about a refund request.
+    if (old_status != "Refund Pending" && new_status != "Refund Pending")
     {
         thisapp.Notifications.Order_Status_Changed(order_id, old_status);
     }
