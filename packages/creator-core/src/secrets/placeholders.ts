@@ -78,6 +78,12 @@ export function redactSecrets(
   return { text: redacted + text.slice(from), replacements };
 }
 
+/** Each placeholder of the text once, in the order in which they first appear. */
+export function placeholdersIn(text: string): string[] {
+  if (!text.includes(PLACEHOLDER_PREFIX)) return [];
+  return [...new Set(text.match(/TORVEL_SECRET_[0-9a-f]{8}/g))];
+}
+
 export interface PlaceholderUse {
   placeholder: string;
   /** Counted from 1. */

@@ -2,13 +2,17 @@
  * The only holder of credentials. They are stored encrypted; while one of them can't be decrypted,
  * all of them are locked, and nothing that is stored is changed.
  */
+import { scanSecrets } from "@torvel/creator-core/secrets/scan-secrets";
 import type { DbMigration } from "../../core/database/app-database.ts";
 import type { ServiceContext } from "../../core/service-context.ts";
 import { selectCipher } from "./cipher-choice.ts";
 import { createNamedSecrets } from "./named-secrets.ts";
+import { placeholderFor as keyedPlaceholder } from "./placeholder-for.ts";
 import { createSealing } from "./sealing.ts";
 import type { SecretCipher } from "./secret-cipher.ts";
+import { createSecretVault } from "./secret-vault.ts";
 import { createSecretsLock } from "./secrets-lock.ts";
+import { createVaultRedaction, type SecretScanner } from "./vault-redaction.ts";
 
 const MIGRATIONS: readonly DbMigration[] = [
   {
@@ -47,22 +51,36 @@ const MIGRATIONS: readonly DbMigration[] = [
   },
 ];
 
+export interface SecretsOptions {
+  cipher?: SecretCipher;
+  scanner?: SecretScanner;
+  placeholderFor?: typeof keyedPlaceholder;
+}
+
 export type SecretsService = ReturnType<typeof createSecretsService>;
 
 export function createSecretsService(
   ctx: ServiceContext,
-  { cipher = selectCipher(ctx) }: { cipher?: SecretCipher } = {},
+  {
+    cipher = selectCipher(ctx),
+    scanner = scanSecrets,
+    placeholderFor = keyedPlaceholder,
+  }: SecretsOptions = {},
 ) {
   ctx.db.migrate("secrets", MIGRATIONS);
   const log = ctx.log.child("secrets");
   const lock = createSecretsLock(ctx, cipher);
   const { probe, ...named } = createNamedSecrets({ db: ctx.db, log }, cipher, lock);
+  const vault = createSecretVault({ db: ctx.db, log }, cipher, lock);
 
   return {
     cipherKind: cipher.kind,
     storageWarning: () => cipher.warning(),
     ...named,
     ...createSealing(log, cipher, lock),
+    ...createVaultRedaction({ log, vault, scan: scanner, placeholderFor }),
+    vaultSize: vault.vaultSize,
+    unknownPlaceholders: vault.unknownPlaceholders,
     locked: lock.locked,
     keysAvailable: lock.keysAvailable,
     keyGeneration: lock.keyGeneration,
