@@ -2,6 +2,8 @@ import { defineConfig } from "vite";
 
 export default defineConfig({
   root: import.meta.dirname,
+  // The development page brings packages of its own; found late, they would load React twice.
+  optimizeDeps: { entries: ["index.html", "development/index.html"] },
   build: {
     outDir: "../../dist/renderer",
     emptyOutDir: true,

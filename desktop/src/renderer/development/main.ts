@@ -7,11 +7,15 @@
  * - `route=home`, `explorer` or `settings`; `open=fn:Orders.Create_Order` opens components
  * - `slow=mirror.tree` never answers that method, `fail=mirror.tree` answers it with a failure
  * - `many=20000` adds that many functions to the tree
+ * - `kit` shows the controls instead, `kit=confirm` with that overlay open
  */
+import { createElement } from "react";
+import { createRoot } from "react-dom/client";
 import { parseQname } from "../src/creator/kinds.ts";
 import { useNavigation } from "../src/navigation/navigation.ts";
 import { failure, installFakeBridge, type Fixtures } from "../src/rpc/fake-bridge.ts";
 import { startWindow } from "../src/start.tsx";
+import { KitGallery } from "./kit-gallery.tsx";
 import { sampleFixtures } from "./sample-fixtures.ts";
 
 const query = new URLSearchParams(location.search);
@@ -37,7 +41,12 @@ localStorage.removeItem("torvel.layout");
 const bridge = installFakeBridge(fixtures, query.get("platform") ?? "linux");
 document.documentElement.dataset["theme"] = query.get("theme") ?? "dark";
 document.documentElement.dataset["platform"] = bridge.platform;
-startWindow();
+if (query.has("kit")) {
+  const root = document.getElementById("root");
+  if (root) createRoot(root).render(createElement(KitGallery, { open: query.get("kit") }));
+} else {
+  startWindow();
+}
 
 const { navigate, openFile } = useNavigation.getState();
 // The first state closes the files of an earlier workspace.

@@ -73,6 +73,7 @@ export interface LinkButtonProps {
   testId?: string;
   className?: string;
   disabled?: boolean;
+  title?: string | undefined;
 }
 
 export function LinkButton({ testId, className = "", ...others }: LinkButtonProps) {

@@ -1,6 +1,7 @@
 /** The icons and badges that stand for a component's kind everywhere. */
 import type { ComponentKind } from "@torvel/creator-core/components/qualified-names";
 import {
+  AppWindow,
   BookOpen,
   Box,
   Braces,
@@ -12,14 +13,13 @@ import {
   Layers,
   Link,
   Milestone,
-  PanelsTopLeft,
   Plug,
+  RectangleEllipsis,
   Sparkles,
   SquareFunction,
-  SquareStack,
+  SquareMenu,
   Stamp,
   Table2,
-  TextCursorInput,
   Variable,
   Workflow,
   Zap,
@@ -75,10 +75,10 @@ export type IconKind =
 
 const KIND_ICON: Record<IconKind, LucideIcon> = {
   function: SquareFunction,
-  form: SquareStack,
-  field: TextCursorInput,
+  form: SquareMenu,
+  field: RectangleEllipsis,
   report: Table2,
-  page: PanelsTopLeft,
+  page: AppWindow,
   page_snippet: Braces,
   workflow: Workflow,
   schedule: CalendarClock,

@@ -25,14 +25,14 @@ export function Logomark({ size = 16, className, title }: LogomarkProps) {
   );
 }
 
-/** Under 14 px a further bar keeps the middle joined to the top. */
+/** Two slits part the T. Under 14 px they would blur, so the upper one is closed. */
 function SolidMark({ joined }: { joined: boolean }) {
   return (
     <g fill="var(--accent)">
-      <path d="M1.6 2.4h12.8l-2 3.2H3.6z" />
-      <path d="M6.2 6.4h3.6v4.2H6.2z" />
-      <path d="M6.2 11.4h3.6l-1.8 2.8z" />
-      {joined && <path d="M6.2 5.2h3.6v1.6H6.2z" />}
+      <path d="M1.6 2.2h12.8l-1.9 3.4H1.6z" />
+      <path d="M6.2 6.5h3.6v3.8L6.2 8.4z" />
+      <path d="m6.2 9.5 3.6 1.9v2.6H6.2z" />
+      {joined && <path d="M6.2 5h3.6v2H6.2z" />}
     </g>
   );
 }
@@ -40,9 +40,9 @@ function SolidMark({ joined }: { joined: boolean }) {
 function FacetedMark({ size }: { size: number }) {
   return (
     <>
-      <path fill="var(--mark-top)" d="M2.4 4.2h17.2l-2.9 4.6H5.3z" />
-      <path fill="var(--mark-mid)" d="M8.4 9.6h5.2v6.2H8.4z" />
-      <path fill="var(--mark-base)" d="M8.4 16.6h5.2L11 21.4z" />
+      <path fill="var(--mark-top)" d="M2.6 4.4h17.2l-2.9 5.1H2.6z" />
+      <path fill="var(--mark-mid)" d="M8.4 9.5h5.4v7.2l-5.4-3z" />
+      <path fill="var(--mark-base)" d="m8.4 13.7 5.4 3v4.5H8.4z" />
       <LogomarkPoint size={size} />
     </>
   );
