@@ -117,6 +117,12 @@ test("no credential of a setting stays in the result", () => {
 		My-Mailer
 		(
 			token = hunter2-odd
+			mode = 1 password = "hunter2-inline"
+		)
+		Other
+		(
+			consumer secret = "hunter2-Consumer"
+			password: "hunter2-colon"
 		)
 	}`);
   const { result, secrets } = parseDsWithSecrets(text);
@@ -128,14 +134,15 @@ test("no credential of a setting stays in the result", () => {
     ["connectors › Mailer › api key", 19, 'hunter2-"api"'],
     ["connectors › Mailer › client_secret", 22, "hunter2-client"],
     ["connectors › My-Mailer › token", 29, "hunter2-odd"],
+    ["connectors › My-Mailer", 30, "hunter2-inline"],
+    ["connectors › Other › consumer secret", 34, "hunter2-Consumer"],
+    [expect.stringMatching(/^connectors › Other › password/), 35, "hunter2-colon"],
   ]);
-  expect(result.model.connectors).toMatchObject([
-    {
-      displayName: "Mailer",
-      configuration: { "api key": secrets[3]?.placeholder, scope: '{"a","b"}', token: "" },
-      bareValues: ["scope"],
-    },
-  ]);
+  expect(result.model.connectors[0]).toMatchObject({
+    displayName: "Mailer",
+    configuration: { "api key": secrets[3]?.placeholder, scope: '{"a","b"}', token: "" },
+    bareValues: ["scope"],
+  });
   expect(result.model.rawSections[0]?.text).toContain("password = left-alone");
 });
 

@@ -12,6 +12,8 @@ import {
 } from "../model/parse-result.ts";
 import {
   isSecretRawKey,
+  redactSecrets,
+  structuralPlaceholder,
   stripsUnquotedSecrets,
   stripSecretAssignments,
 } from "../secrets/placeholders.ts";
@@ -323,7 +325,8 @@ class DocumentParser implements DsContext {
 
   unknown(item: DsItem, place: string): void {
     const setting = item.body ? null : asKeyValue(item.header);
-    const label = setting?.key ?? (normWs(item.header).slice(0, MAX_LABEL) || "(group)");
+    const header = redactSecrets(normWs(item.header), structuralPlaceholder).text;
+    const label = setting?.key ?? (header.slice(0, MAX_LABEL) || "(group)");
     this.model.unparsedSections.push(this.keepAsText(item, `${place} › ${label}`));
     this.diagnostics.push({
       severity: "warning",
@@ -335,15 +338,27 @@ class DocumentParser implements DsContext {
 
   private keepAsText(item: DsItem, name: string): DsRawSection {
     const range = rangeOf(this, item);
-    const { text, found } = stripSecretAssignments(itemText(this.source, item), {
+    const stripped = stripSecretAssignments(itemText(this.source, item), {
       keyTest: (key) => isSecretRawKey(name, key),
       where: name,
       firstLine: range.startLine,
       unquoted: stripsUnquotedSecrets(name),
     });
+    const { found } = stripped;
+    let { text } = stripped;
+    if (/^connect(?:or|ion)s\b/.test(name)) {
+      // What isn't understood here may hold credentials in any form.
+      text = redactSecrets(text, (value, { line }) => {
+        const placeholder = structuralPlaceholder(value);
+        const kind = "connector_secret";
+        found.push({ placeholder, kind, where: name, line: range.startLine + line - 1, value });
+        return placeholder;
+      }).text;
+    }
     append(this.secrets, found);
-    for (const { where, placeholder, line } of found)
+    for (const { where, placeholder, line } of found) {
       reportStripped(this, where, placeholder, line);
+    }
     return { name, text, range };
   }
 }

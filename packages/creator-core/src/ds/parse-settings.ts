@@ -8,6 +8,7 @@ import {
   isSecretConfigKey,
   structuralPlaceholder,
 } from "../secrets/placeholders.ts";
+import { judgeAssignment } from "../secrets/secret-assignments.ts";
 import { type DsGroup, type DsItem, itemText, readGroup } from "./items.ts";
 import { type DsContext, lineAt } from "./parse-context.ts";
 import { definedOnly, setEntry } from "./records.ts";
@@ -130,7 +131,8 @@ function withoutSecret(
   value: string,
   item: DsItem,
 ): string {
-  if (!isSecretConfigKey(key) || value === "" || isPlaceholder(value)) return value;
+  if (value === "" || isPlaceholder(value)) return value;
+  if (!isSecretConfigKey(key) && !judgeAssignment(key, value)) return value;
   const placeholder = structuralPlaceholder(value);
   const line = lineAt(context, item.start);
   context.secrets.push({ placeholder, kind: "connector_secret", where, line, value });

@@ -138,7 +138,7 @@ export function isSecretRawKey(sectionName: string, key: string): boolean {
 
 /** Whether credentials of a section may stand there without quotes. */
 export function stripsUnquotedSecrets(sectionName: string): boolean {
-  return sectionName === REPORTS_CONFIGURATION || /^connectors\b/.test(sectionName);
+  return sectionName === REPORTS_CONFIGURATION || /^connect(?:or|ion)s\b/.test(sectionName);
 }
 
 const SETTING_KEY = /^[A-Za-z_][\w\s]*$/;

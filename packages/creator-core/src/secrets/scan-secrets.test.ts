@@ -136,9 +136,9 @@ test("no text takes long", () => {
     "=",
   ];
   for (const piece of pieces) {
-    const text = piece.repeat(40_000 / piece.length);
+    const text = piece.repeat(100_000 / piece.length);
     const started = performance.now();
     scanSecrets(text);
-    expect(performance.now() - started, piece).toBeLessThan(1000);
+    expect(performance.now() - started, piece).toBeLessThan(3000);
   }
 });

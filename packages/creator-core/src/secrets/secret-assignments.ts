@@ -44,7 +44,7 @@ export function* findAssignments(text: string): Generator<SecretCandidate> {
   for (const pattern of ASSIGNMENTS) {
     for (const { index, 0: match, 1: key = "", 2: value = "" } of text.matchAll(pattern)) {
       if (value === "" || value.length > MAX_VALUE) continue;
-      const found = judge(key, value);
+      const found = judgeAssignment(key, value);
       if (!found) continue;
       const end = index + match.length - 1;
       yield { ...found, start: end - value.length, end };
@@ -53,7 +53,10 @@ export function* findAssignments(text: string): Generator<SecretCandidate> {
 }
 
 /** What a value is, given its key; null when it is no credential. */
-function judge(key: string, value: string): Pick<SecretCandidate, "kind" | "confidence"> | null {
+export function judgeAssignment(
+  key: string,
+  value: string,
+): Pick<SecretCandidate, "kind" | "confidence"> | null {
   const name = key
     .trim()
     .replace(/[\s-]+/g, "_")
