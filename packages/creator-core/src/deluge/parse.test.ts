@@ -54,6 +54,7 @@ test.each([
   ["update F[ID == x] [N = 1, M = 2]", "Update[Criteria[F (== ID x)] 1 2]"],
   ["update rec [N = 1];", "Update[rec 1]"],
   ["delete from F[ID == 1];", "Delete[Criteria[F (== ID 1)]]"],
+  ["x = {total: sum(a), b: List:String()};", "Assign[x MapLit[total Call[sum a] b Call[List]]]"],
   ["x = {}; y = {a: 1, b: {c, d}};", "Assign[x ListLit] Assign[y MapLit[a 1 b ListLit[c d]]]"],
   [
     "x = List:String(); input.Name:ui.add(1);",

@@ -14,6 +14,7 @@ import {
   ASSIGN_OPS,
   CLIENT_COMMANDS,
   COMPARE_OPS,
+  isTypeName,
   STATEMENT_KEYWORDS,
   TASK_BLOCKS,
 } from "./vocabulary/words.ts";
@@ -43,6 +44,9 @@ function parserWord(text: string): string {
   if (text.length >= 32 || (lengths & (1 << text.length)) === 0) return "";
   return PARSER_WORDS.get(text.toLowerCase()) ?? "";
 }
+
+/** Calls that may name the type of what they hold. */
+const TYPED_CONSTRUCTORS: ReadonlySet<string> = new Set(["list", "map", "collection"]);
 
 /** The longest key of a task's parameter, in tokens. */
 const MAX_KEY_TOKENS = 5;
@@ -986,10 +990,14 @@ export class Parser {
     }
   }
 
-  /** `List:String()` */
+  /** `List:String()`; in the map `{total: sum(a)}` the same signs mean a key and a value. */
   private atTypedConstructor(expression: Tree.Expression): boolean {
     return (
-      expression.type === "Ident" && !this.breakBefore() && isWord(this.peek(1)) && this.at("(", 2)
+      expression.type === "Ident" &&
+      TYPED_CONSTRUCTORS.has(expression.name.toLowerCase()) &&
+      !this.breakBefore() &&
+      isTypeName(this.peek(1).value) &&
+      this.at("(", 2)
     );
   }
 

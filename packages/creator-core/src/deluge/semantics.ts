@@ -338,7 +338,7 @@ const LITERAL_TYPES = {
   null: UNKNOWN_TYPE,
 } as const;
 
-const FIELD_TYPES: Readonly<Record<LintField["dataType"], DelugeType>> = {
+const FIELD_TYPES: Readonly<Partial<Record<LintField["dataType"], DelugeType>>> = {
   string: STRING,
   bigint: NUMBER,
   decimal: NUMBER,
@@ -349,7 +349,6 @@ const FIELD_TYPES: Readonly<Record<LintField["dataType"], DelugeType>> = {
   list: { k: "list", of: "string" },
   record_id_list: { k: "list", of: "record_id" },
   map: MAP,
-  unknown: UNKNOWN_TYPE,
 };
 
 /** Each name in the rows, in lower case, with its row's type. */

@@ -1,13 +1,6 @@
 /** Reads the signature that the first line of a function holds. */
+import type { DsFunctionParam } from "../model/app-model.ts";
 import { isPrimitiveType } from "./vocabulary/fields-and-types.ts";
-
-export interface SignatureParam {
-  name: string;
-  /** "" for a parameter without a type. */
-  type: string;
-  /** The parameter holds a record of the form that its type names. */
-  isFormType?: true;
-}
 
 export interface Signature {
   returnType: string;
@@ -15,7 +8,7 @@ export interface Signature {
   qname: string;
   namespace: string | null;
   name: string;
-  params: SignatureParam[];
+  params: DsFunctionParam[];
 }
 
 const IDENTIFIER = /^[A-Za-z_]\w*$/;
@@ -64,8 +57,8 @@ function closingParen(line: string, from: number): number {
 }
 
 /** The parameters of a list without its parentheses; null when one has no proper name. */
-export function splitParams(text: string): SignatureParam[] | null {
-  const params: SignatureParam[] = [];
+export function splitParams(text: string): DsFunctionParam[] | null {
+  const params: DsFunctionParam[] = [];
   for (const part of splitAtCommas(text)) {
     const words = (part.split("=", 1)[0] ?? "").trim().split(/\s+/);
     const name = words.pop() ?? "";

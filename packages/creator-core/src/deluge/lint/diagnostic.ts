@@ -1,6 +1,6 @@
 /** What the linter is told about a script and its application, and what it answers. */
 import type { LintDiagnostic, LintFix } from "@torvel/contracts/lint-diagnostic";
-import type { SignatureParam } from "../signature.ts";
+import type { DsDataType, DsFunctionParam } from "../../model/app-model.ts";
 
 export type { LintDiagnostic, LintFix };
 
@@ -70,18 +70,7 @@ export interface LintForm {
 export interface LintField {
   /** Creator's field type, as the application's export names it. */
   type: string;
-  dataType:
-    | "string"
-    | "bigint"
-    | "decimal"
-    | "record_id"
-    | "bool"
-    | "date"
-    | "datetime"
-    | "list"
-    | "record_id_list"
-    | "map"
-    | "unknown";
+  dataType: DsDataType;
   /** Holds several values. */
   multi?: boolean;
   subform?: boolean;
@@ -97,7 +86,7 @@ export interface LintField {
 export interface LintFunction {
   /** As written. */
   qname: string;
-  params: readonly SignatureParam[];
+  params: readonly DsFunctionParam[];
   returnType: string;
 }
 
