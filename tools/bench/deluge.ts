@@ -83,10 +83,16 @@ const BLOCKS: readonly ((n: number, form: string, field: string) => string)[] = 
 	}`,
 ];
 
+function pick<T>(list: readonly T[], at: number): T {
+  const item = list[at % list.length];
+  if (item === undefined) throw new Error("Nothing to pick from");
+  return item;
+}
+
 function functionText(n: number, blocks: number): string {
   const body = Array.from({ length: blocks }, (_, i) => {
     const at = n * 7 + i * 3;
-    return BLOCKS[at % BLOCKS.length](n + i, FORMS[at % FORMS.length], FIELDS[at % FIELDS.length]);
+    return pick(BLOCKS, at)(n + i, pick(FORMS, at), pick(FIELDS, at));
   });
   return `map Sales.step_${n}(int order_id, string note)\n{${body.join("")}\n\treturn {"ok":true,"note":note};\n}`;
 }

@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { parseDelugeFull } from "./parse.ts";
 import type { SyntaxNode } from "./syntax-tree.ts";
+import { tokenizeDeluge } from "./tokenizer.ts";
 import { childrenOf, walk } from "./tree.ts";
 
 /** A node with its children in brackets; leaves as written, operators by their sign. */
@@ -254,8 +255,12 @@ test("reads any damaged script to its end, parents before their nodes", () => {
 });
 
 test("takes no longer for unclosed brackets", () => {
-  const started = performance.now();
-  parseDelugeFull("if (;\n".repeat(20_000));
-  parseDelugeFull("if (x;\n".repeat(20_000) + ")".repeat(20_000));
-  expect(performance.now() - started).toBeLessThan(2000);
+  for (const text of ["if (;\n".repeat(20_000), "if (x;\n".repeat(20_000) + ")".repeat(20_000)]) {
+    const started = performance.now();
+    const tokens = tokenizeDeluge(text);
+    const tokenized = performance.now();
+    parseDelugeFull(text, tokens);
+    // Looking for each bracket's partner anew takes a hundred times as long as tokenizing.
+    expect(performance.now() - tokenized).toBeLessThan(30 * (tokenized - started));
+  }
 });

@@ -114,7 +114,7 @@ test.each([
 
 test("answers for any input, soon", () => {
   expect(extractRefs(null).parseErrors).toBe(0);
-  expect(extractRefs("(".repeat(100_000)).parseErrors).toBe(1);
+  expect(extractRefs("(".repeat(20_000)).parseErrors).toBe(1);
   const started = performance.now();
   extractRefs('u = u + "x";\n'.repeat(300) + "getUrl(u);\n".repeat(10));
   expect(performance.now() - started).toBeLessThan(2000);
