@@ -6,11 +6,12 @@ import type { PageStart } from "@torvel/contracts/page-link";
 import { removeBrowserCommands } from "./browser-commands.ts";
 import { watchDroppedFiles } from "./dropped-files.ts";
 import { openPageLink } from "./page-link.ts";
+import { pageServices } from "./page-services.ts";
 import { createTorvelBridge } from "./torvel-bridge.ts";
 
 declare const pageStart: PageStart;
 
-const link = openPageLink(pageStart);
+const link = openPageLink(pageStart, pageServices);
 const pathOf = watchDroppedFiles(link);
 removeBrowserCommands(pageStart.devTools);
 

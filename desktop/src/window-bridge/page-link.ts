@@ -1,6 +1,6 @@
 /** The page's end of the link to the main process. */
 import { PAGE_LINK } from "@torvel/contracts/page-link";
-import type { FromPage, PageStart, ToPage } from "@torvel/contracts/page-link";
+import type { FromPage, PageServices, PageStart, ToPage } from "@torvel/contracts/page-link";
 
 export interface PageLink {
   request(channel: string, message: unknown): Promise<unknown>;
@@ -11,7 +11,10 @@ export interface PageLink {
   tellState(state: { focused: boolean; dark: boolean }): void;
 }
 
-export function openPageLink(start: Pick<PageStart, "send">): PageLink {
+export function openPageLink(
+  start: Pick<PageStart, "send">,
+  services: Partial<PageServices> = {},
+): PageLink {
   const pending = new Map<
     number,
     { resolve: (result: unknown) => void; reject: (error: Error) => void }
@@ -48,6 +51,7 @@ export function openPageLink(start: Pick<PageStart, "send">): PageLink {
 
   Object.defineProperty(globalThis, Symbol.for(PAGE_LINK), {
     value: Object.freeze({
+      ...services,
       receive,
       file: (id: number, index: number) => filesById.get(id)?.[index],
     }),

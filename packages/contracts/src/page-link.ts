@@ -25,3 +25,37 @@ export interface PageStart {
   platform: string;
   devTools: boolean;
 }
+
+/** What the main process has a page do for it, beyond the interface's own work. */
+export interface PageServices {
+  ask(dialog: PageDialog): Promise<DialogAnswer>;
+  /** The file that the user picked with the system's dialog, null when cancelled. */
+  pickFile(accept: string): Promise<object | null>;
+  /** Shows a notification; true once it is clicked, false once it is gone. */
+  notify(notification: { title: string; body: string; silent: boolean }): Promise<boolean>;
+  copyText(text: string): Promise<void>;
+  setTitle(title: string): void;
+  /** Makes the browser ask before it closes the page. */
+  askBeforeClose(): void;
+}
+
+export interface PageDialog {
+  title?: string;
+  message: string;
+  detail?: string;
+  buttons: string[];
+  /** The buttons that Enter and Escape stand for. */
+  default: number;
+  escape: number;
+  /** Things to choose from, each a button of its own. */
+  entries?: string[];
+  /** The first content of a text field; without one there is no field. */
+  text?: string;
+}
+
+export interface DialogAnswer {
+  button: number;
+  /** Set when an entry was chosen instead of a button. */
+  entry?: string;
+  text?: string;
+}

@@ -8,10 +8,11 @@ import { startBrowser } from "./browser.ts";
 import type { Browser, BrowserExit } from "./browser.ts";
 import type { PipeSession } from "./pipe.ts";
 import { PlatformError } from "./platform-error.ts";
-import { createSignal } from "./signal.ts";
-import type { Off, Rect, SchemeHandler } from "./types.ts";
+import type { Rect, SchemeHandler } from "./types.ts";
 
 const WINDOW_LIMIT_MS = 20_000;
+/** An empty page of the layer's own, for a question that has no window to stand in. */
+export const EMPTY_PAGE = "app://torvel/.empty";
 
 /** Permissions that a page of the shell gets; each other one in the list is refused. */
 const PERMISSIONS: Record<string, Protocol.Browser.PermissionSetting> = {
@@ -58,7 +59,8 @@ export interface Face {
   serve(handler: SchemeHandler): void;
   /** Opens a window that shows this address (in the browser's terms). */
   openPage(address: string, host: PageHost): Promise<void>;
-  onExit(listener: (exit: BrowserExit) => void): Off;
+  /** Shows a text on the application's icon where the system can. */
+  setDockBadge(text: string): boolean;
   close(): Promise<void>;
 }
 
@@ -79,7 +81,6 @@ interface ExpectedPage {
 export function createFace(options: FaceOptions): Face {
   const pagesByTarget = new Map<string, HostedPage>();
   const expected: ExpectedPage[] = [];
-  const exits = createSignal<[BrowserExit]>();
   let starting: Promise<Browser> | null = null;
   let product: string | null = null;
   let workArea: Rect | null = null;
@@ -120,7 +121,6 @@ export function createFace(options: FaceOptions): Face {
       const hosts = [...pagesByTarget.values()].map((page) => page.host);
       pagesByTarget.clear();
       for (const host of hosts) host.detached(exit);
-      exits.emit(exit);
     });
     const [screens] = await Promise.all([
       session.send("Emulation.getScreenInfos").catch(() => null),
@@ -207,9 +207,14 @@ export function createFace(options: FaceOptions): Face {
 
   async function serve(request: Protocol.Network.Request): ReturnType<SchemeHandler> {
     const missing = { status: 404, headers: {}, body: "" };
+    const { method, postData = "" } = request;
+    const url = toOwnAddress(request.url);
+    if (url === EMPTY_PAGE) {
+      const headers = { "content-type": "text/html; charset=utf-8" };
+      return { status: 200, headers, body: "<!doctype html><html lang=en><title>Torvel</title>" };
+    }
     if (!handler) return missing;
-    const { url, method, postData = "" } = request;
-    return handler({ url: toOwnAddress(url), method, body: async () => postData }).catch(() => ({
+    return handler({ url, method, body: async () => postData }).catch(() => ({
       ...missing,
       status: 500,
     }));
@@ -245,7 +250,13 @@ export function createFace(options: FaceOptions): Face {
     workArea: () => workArea,
     serve: (pages) => (handler = pages),
     openPage,
-    onExit: exits.on,
+    setDockBadge(badgeLabel) {
+      if (process.platform !== "darwin") return false;
+      void starting
+        ?.then((browser) => browser.pipe.browser.send("Browser.setDockTile", { badgeLabel }))
+        .catch(() => {});
+      return true;
+    },
     close: async () => (await starting?.catch(() => null))?.close(),
   };
 }

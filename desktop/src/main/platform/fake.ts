@@ -293,7 +293,7 @@ export function createFakePlatform(options: FakePlatformOptions = {}): FakePlatf
       setMenu: () => {},
     },
     strings: {
-      available: async () => keyring === "open",
+      available: async () => true,
       backend: async () => (keyring === "missing" ? "basic_text" : "fake"),
       // Not the plain text, so that a test that finds it in a file has found a leak.
       async encrypt(text) {

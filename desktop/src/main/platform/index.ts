@@ -4,16 +4,22 @@ import type { Server } from "node:net";
 import { join } from "node:path";
 import { findBrowser } from "./browser.ts";
 import { createChannelTable } from "./channels.ts";
-import { createFace } from "./face.ts";
+import { createDesktop } from "./desktop.ts";
+import { createDialogs } from "./dialogs.ts";
+import { EMPTY_PAGE, createFace } from "./face.ts";
+import type { Face } from "./face.ts";
 import { lockInstance } from "./instance-lock.ts";
 import { createLife } from "./life.ts";
 import { PlatformError } from "./platform-error.ts";
+import { createStringEncryption } from "./strings.ts";
 import { listenToSystem } from "./system-notices.ts";
 import { createTheme } from "./theme.ts";
 import type { Theme } from "./theme.ts";
-import type { Platform } from "./types.ts";
+import type { Platform, Rect, ShellWindow, WindowOptions } from "./types.ts";
 import { createShellWindow } from "./window.ts";
 import type { LayerWindow } from "./window.ts";
+
+const SMALL_WINDOW = { width: 520, height: 300 };
 
 export interface PlatformOptions {
   /** As the user knows the application. */
@@ -22,21 +28,25 @@ export interface PlatformOptions {
   userData: string;
   /** Whether the user may open the browser's developer tools. */
   devTools: boolean;
-  /** The program and its arguments that start the application with the computer. */
-  startCommand?: string[];
   /** Ends the process; the browsers have ended by then. */
   exit?: (code: number) => void;
 }
 
-export function createPlatform(options: PlatformOptions): Platform {
-  const profile = join(options.userData, "browser");
+export function createPlatform(
+  options: PlatformOptions,
+  face: Face = createFace({
+    program: findBrowser(),
+    profile: join(options.userData, "browser"),
+    devTools: options.devTools,
+  }),
+): Platform {
   const table = createChannelTable();
   const theme = rememberTheme(join(options.userData, "system-theme"));
   const windows = new Map<number, LayerWindow>();
   const exit = options.exit ?? ((code: number) => process.exit(code));
-  const face = createFace({ program: findBrowser(), profile, devTools: options.devTools });
   let lock: Server | null = null;
   let lastWindowId = 0;
+  let lastOptions: WindowOptions | null = null;
 
   const { life, notices } = createLife({
     async takeSingleInstance(onSecondStart) {
@@ -52,6 +62,37 @@ export function createPlatform(options: PlatformOptions): Platform {
   });
   listenToSystem(life, notices);
 
+  async function openWindow(windowOptions: WindowOptions): Promise<ShellWindow> {
+    const onClosed = (): void => {
+      windows.delete(window.id);
+      if (windows.size === 0) notices.allWindowsClosed();
+    };
+    const window = newWindow(windowOptions, onClosed);
+    windows.set(window.id, window);
+    return window;
+  }
+
+  function newWindow(windowOptions: WindowOptions, onClosed: () => void): LayerWindow {
+    lastWindowId += 1;
+    lastOptions = windowOptions;
+    const { devTools } = options;
+    const surroundings = { id: lastWindowId, face, table, theme, devTools, onClosed };
+    return createShellWindow(windowOptions, surroundings);
+  }
+
+  function front(): LayerWindow | null {
+    const living = [...windows.values()].filter((window) => window.hasPage());
+    return living.find((window) => window.isFocused()) ?? living[0] ?? null;
+  }
+
+  async function openSmall(): Promise<LayerWindow> {
+    if (!lastOptions) throw new PlatformError("conflict", "There is no window to ask in yet");
+    const size = centred(SMALL_WINDOW, face.workArea());
+    const small = newWindow({ ...lastOptions, size, minimum: size, hidden: false }, () => {});
+    await small.load(EMPTY_PAGE);
+    return small;
+  }
+
   return {
     versions: {
       shell: process.versions.node,
@@ -61,44 +102,29 @@ export function createPlatform(options: PlatformOptions): Platform {
     },
     life,
     channels: table.channels,
+    dialogs: createDialogs({ front, openSmall }),
+    desktop: createDesktop({
+      name: options.name,
+      front,
+      setDockBadge: face.setDockBadge,
+      setTitles: (title) => windows.forEach((window) => window.setTitle(title)),
+    }),
+    strings: createStringEncryption(),
     serve: (_scheme, handler) => face.serve(handler),
-    async openWindow(windowOptions) {
-      lastWindowId += 1;
-      const id = lastWindowId;
-      const onClosed = (): void => {
-        windows.delete(id);
-        if (windows.size === 0) notices.allWindowsClosed();
-      };
-      const { devTools } = options;
-      const window = createShellWindow(windowOptions, {
-        id,
-        face,
-        table,
-        theme,
-        devTools,
-        onClosed,
-      });
-      windows.set(id, window);
-      return window;
+    openWindow,
+    session() {
+      throw new PlatformError("not_implemented", "Web sessions are not built yet");
     },
-    session: () => refuse("Web sessions"),
     fetch,
     theme: theme.theme,
     workArea: face.workArea,
-    get dialogs(): never {
-      return refuse("Dialogs");
-    },
-    get desktop(): never {
-      return refuse("The desktop's services");
-    },
-    get strings(): never {
-      return refuse("String encryption");
-    },
   };
 }
 
-function refuse(what: string): never {
-  throw new PlatformError("not_implemented", `${what}: not built yet`);
+function centred({ width, height }: typeof SMALL_WINDOW, area: Rect | null): Rect {
+  const x = Math.round((area?.x ?? 0) + ((area?.width ?? width) - width) / 2);
+  const y = Math.round((area?.y ?? 0) + ((area?.height ?? height) - height) / 2);
+  return { x, y, width, height };
 }
 
 /** The system's theme is known only when a page is open, so a start begins with the last one. */

@@ -3,7 +3,8 @@
  * its page: after a crash of the page or of the whole browser, `reload` brings it back.
  */
 import { PAGE_LINK } from "@torvel/contracts/page-link";
-import type { FromPage, PageStart, ToPage } from "@torvel/contracts/page-link";
+import type { FromPage, PageServices, PageStart, ToPage } from "@torvel/contracts/page-link";
+import { readFile } from "node:fs/promises";
 import type { Protocol } from "devtools-protocol";
 import { SHELL_ORIGIN, isBelow, toBrowserAddress, toOwnAddress } from "./addresses.ts";
 import type { BrowserExit } from "./browser.ts";
@@ -29,8 +30,13 @@ export interface WindowSurroundings {
 export interface LayerWindow extends ShellWindow {
   /** Whether a living page can run scripts. */
   hasPage(): boolean;
-  /** Runs a script apart from the page's own, as if the user had asked for it. */
-  run(code: string): Promise<unknown>;
+  /** Has the page do something for the main process. */
+  page<S extends keyof PageServices>(
+    name: S,
+    ...args: Parameters<PageServices[S]>
+  ): Promise<Awaited<ReturnType<PageServices[S]>>>;
+  /** The path of the file that the user picks. */
+  pickFile(accept: string): Promise<string | null>;
   setTitle(title: string): void;
 }
 
@@ -65,6 +71,7 @@ export function createShellWindow(
   /** Who is taking the main frame to another document just now. */
   let leaving: "layer" | "page" | null = null;
   let checkingBounds = false;
+  let guarded = Promise.resolve();
 
   const host: PageHost = { attached, crashed, detached };
 
@@ -98,13 +105,10 @@ export function createShellWindow(
     session.on("Page.frameStoppedLoading", ({ frameId }) => {
       if (isMain(frameId)) leaving = null;
     });
-    session.on("Page.domContentEventFired", guardDocument);
-    session.on("Page.loadEventFired", () => {
-      alive = true;
-      for (const waiting of waitingForLoad) waiting.resolve();
-      waitingForLoad.clear();
-      loaded.emit();
+    session.on("Page.domContentEventFired", () => {
+      guarded = guardDocument();
     });
+    session.on("Page.loadEventFired", () => void guarded.then(pageLoaded));
     session.on("Page.javascriptDialogOpening", ({ type }) => {
       if (type === "beforeunload") askedToLeave(newPage);
     });
@@ -118,6 +122,13 @@ export function createShellWindow(
       applyBackground(),
       applyTheme(),
     ]);
+  }
+
+  function pageLoaded(): void {
+    if (!alive) return;
+    for (const waiting of waitingForLoad) waiting.resolve();
+    waitingForLoad.clear();
+    loaded.emit();
   }
 
   async function place({ browser, targetId }: FacePage): Promise<void> {
@@ -140,6 +151,7 @@ export function createShellWindow(
    * be done before the navigation: the page's own session is deaf while one is under way.
    */
   async function renewBridge(): Promise<void> {
+    const bridge = await readFile(options.bridgeScript, "utf8");
     if (!page || !alive) return;
     const start: Omit<PageStart, "send"> = {
       atLoad: table.answersAtLoad(id),
@@ -152,7 +164,7 @@ export function createShellWindow(
 const pageStart = { send: globalThis.${BINDING}, ...${JSON.stringify(start)} };
 delete globalThis.${BINDING};
 if (window !== window.top) return;
-${options.bridgeScript}
+${bridge}
 })();`;
     const old = bridgeId;
     const { session } = page;
@@ -163,28 +175,25 @@ ${options.bridgeScript}
     bridgeId = added.identifier;
   }
 
-  /**
-   * The browser asks before it closes a page only when the page wants that and was touched by the
-   * user, so the wish is registered as if by a touch.
-   */
-  function guardDocument(): void {
-    const ask = `addEventListener("beforeunload", (event) => event.preventDefault())`;
-    evaluate(`document.title = ${JSON.stringify(title)}; ${ask}`);
-  }
-
-  function evaluate(expression: string): void {
-    void page?.session.send("Runtime.evaluate", { expression, userGesture: true }).catch(() => {});
+  /** Until this is done, the browser would close the window without asking. */
+  async function guardDocument(): Promise<void> {
+    alive = true;
+    await Promise.allSettled([
+      evaluateService("setTitle", [title], true),
+      evaluateService("askBeforeClose", [], true),
+    ]);
   }
 
   /** The page is about to go: because somebody leaves it, or because the window closes. */
   function askedToLeave({ session }: FacePage): void {
     const isOwnPage = isBelow(url, SHELL_ORIGIN);
-    // A development server reloads its pages itself; any other page is left by the layer alone.
-    const accept = leaving === "layer" || (leaving === "page" && !isOwnPage);
-    const closing = leaving === null;
+    const accept =
+      leaving === null
+        ? !isHeld(close)
+        : // A development server reloads its pages itself; any other page only the layer leaves.
+          leaving === "layer" || !isOwnPage;
     leaving = null;
     void session.send("Page.handleJavaScriptDialog", { accept }).catch(() => {});
-    if (closing && !isHeld(close)) closeNow();
   }
 
   function crashed(reason: string, exitCode: number): void {
@@ -372,24 +381,29 @@ ${options.bridgeScript}
     await session.send("Page.bringToFront");
   }
 
-  async function run(code: string): Promise<unknown> {
-    if (!page) throw new Error("The window has no page");
-    const { session, targetId } = page;
-    const { executionContextId } = await session.send("Page.createIsolatedWorld", {
-      frameId: targetId,
-      worldName: "torvel-layer",
-    });
-    const { result, exceptionDetails } = await session.send("Runtime.evaluate", {
-      expression: code,
-      contextId: executionContextId,
+  async function evaluateService(
+    name: keyof PageServices,
+    args: unknown[],
+    returnByValue: boolean,
+  ): Promise<Protocol.Runtime.RemoteObject> {
+    if (!page || !alive) throw new Error("The window has no living page");
+    const { result, exceptionDetails } = await page.session.send("Runtime.evaluate", {
+      expression: `${LINK}.${name}(...${JSON.stringify(args)})`,
       awaitPromise: true,
-      returnByValue: true,
+      returnByValue,
+      // A page that the user has not touched may neither ask before it closes nor open a picker.
       userGesture: true,
     });
     if (exceptionDetails) {
       throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text);
     }
-    return result.value;
+    return result;
+  }
+
+  async function pickFile(accept: string): Promise<string | null> {
+    const { objectId } = await evaluateService("pickFile", [accept], false);
+    if (!objectId || !page) return null;
+    return (await page.session.send("DOM.getFileInfo", { objectId })).path;
   }
 
   return {
@@ -414,10 +428,11 @@ ${options.bridgeScript}
     onLoaded: loaded.on,
     onRendererGone: gone.on,
     hasPage: () => page !== null && alive,
-    run,
+    page: async (name, ...args) => (await evaluateService(name, args, true)).value as never,
+    pickFile,
     setTitle(wanted) {
       title = wanted;
-      evaluate(`document.title = ${JSON.stringify(title)}`);
+      evaluateService("setTitle", [title], true).catch(() => {});
     },
   };
 }

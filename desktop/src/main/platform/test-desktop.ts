@@ -1,0 +1,198 @@
+/**
+ * A real desktop for tests: a display, an installed browser, and a page that does what it is told.
+ * `whyNoDesktop` says what is missing where there is none.
+ */
+import { spawn, spawnSync } from "node:child_process";
+import { mkdtempSync, readFileSync, readdirSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { build } from "rolldown";
+import { findBrowser } from "./browser.ts";
+import { createFace } from "./face.ts";
+import type { FacePage } from "./face.ts";
+import { createPlatform } from "./index.ts";
+import type { PipeSession } from "./pipe.ts";
+import type { Off, Platform, Sender, ShellWindow } from "./types.ts";
+
+const REPOSITORY = join(import.meta.dirname, "../../../..");
+
+export const whyNoDesktop: string | null =
+  process.platform !== "linux"
+    ? "this test finds processes as Linux lists them"
+    : findBrowser() === null
+      ? "there is no browser"
+      : !process.env.DISPLAY && spawnSync("Xvfb", ["-version"]).error
+        ? "there is neither a display nor Xvfb"
+        : null;
+
+/** Runs code inside the page; it answers JSON. */
+const TEST_PAGE = `<!doctype html><html lang="en"><title>Torvel</title><body><input id="field"><script type="module">
+torvel.on("run", async ({ id, code }) => {
+  const answer = await Promise.resolve().then(() => (0, eval)(code)).then((value) => ({ value }), (error) => ({ error: String(error) }));
+  torvel.fire("ran", { id, ...answer });
+});
+torvel.fire("ready");
+</script>`;
+
+export interface TestDesktop {
+  platform: Platform;
+  userData: string;
+  bridgeScript: string;
+  /** What pages asked on the request channel. */
+  requests: { message: unknown; from: Sender }[];
+  openWindow(): Promise<ShellWindow>;
+  run(window: ShellWindow, code: string): Promise<unknown>;
+  /** The newest page's own session, to do what a user's hands would. */
+  hands(): PipeSession;
+  /** Resolves when the application has ended, with its exit code. */
+  ended: Promise<number>;
+  closeWindows(): void;
+  close(): Promise<void>;
+}
+
+/** Gives this process a display; the returned function takes it away. */
+export async function openDisplay(): Promise<Off> {
+  if (process.env.DISPLAY) return () => {};
+  const server = spawn("Xvfb", ["-displayfd", "3", "-screen", "0", "1280x1024x24"], {
+    stdio: ["ignore", "ignore", "ignore", "pipe"],
+  });
+  const number = await new Promise<string>((resolve, reject) => {
+    server.stdio[3]?.once("data", (chunk: Buffer) => resolve(chunk.toString().trim()));
+    server.once("exit", () => reject(new Error("Xvfb has ended")));
+  });
+  process.env.DISPLAY = `:${number}`;
+  return () => {
+    delete process.env.DISPLAY;
+    server.kill();
+  };
+}
+
+/** Builds the window's bridge as the application's build does. */
+export async function buildBridge(folder: string): Promise<string> {
+  const file = join(folder, "window-bridge.js");
+  await build({
+    input: join(REPOSITORY, "desktop/src/window-bridge/bridge.ts"),
+    platform: "browser",
+    output: { file, format: "iife" },
+  });
+  return file;
+}
+
+export async function openTestDesktop(): Promise<TestDesktop> {
+  const userData = mkdtempSync(join(tmpdir(), "torvel-desktop-"));
+  const closeDisplay = await openDisplay();
+  const bridgeScript = await buildBridge(userData);
+  const ended = Promise.withResolvers<number>();
+  const pages: FacePage[] = [];
+  const face = createFace({
+    program: findBrowser(),
+    profile: join(userData, "browser"),
+    devTools: false,
+  });
+  const platform = createPlatform(
+    { name: "Torvel", userData, devTools: false, exit: ended.resolve },
+    {
+      ...face,
+      openPage: (address, host) =>
+        face.openPage(address, {
+          ...host,
+          attached(page) {
+            pages.push(page);
+            return host.attached(page);
+          },
+        }),
+    },
+  );
+  const windows: ShellWindow[] = [];
+  const requests: TestDesktop["requests"] = [];
+  const answers = new Map<number, PromiseWithResolvers<unknown>>();
+  const ready = new Set<() => void>();
+  let lastRun = 0;
+
+  platform.serve("app", async ({ url }) => {
+    const found = new URL(url).pathname === "/index.html";
+    const headers = { "content-type": "text/html; charset=utf-8" };
+    return { status: found ? 200 : 404, headers, body: found ? TEST_PAGE : "" };
+  });
+  platform.channels.answer("torvel:rpc", async (message, from) => {
+    requests.push({ message, from });
+    const { method, params } = message as { method: string; params: unknown };
+    if (method === "fail") throw new Error("refused");
+    return { ok: true, result: params };
+  });
+  platform.channels.take("torvel:fire", (message) => {
+    const { method, params } = message as { method: string; params: Record<string, unknown> };
+    if (method === "ready") for (const resolve of ready) resolve();
+    if (method !== "ran") return;
+    const answer = answers.get(Number(params.id));
+    if ("error" in params) answer?.reject(new Error(String(params.error)));
+    else answer?.resolve(params.value);
+  });
+
+  return {
+    platform,
+    userData,
+    bridgeScript,
+    requests,
+    async openWindow() {
+      const window = await platform.openWindow({
+        title: "Torvel",
+        size: { x: 20, y: 20, width: 900, height: 600 },
+        minimum: { width: 600, height: 400 },
+        background: "#0B0A0F",
+        bridgeScript,
+        args: ["--torvel-perf"],
+      });
+      windows.push(window);
+      const isReady = new Promise<void>((resolve) => ready.add(resolve));
+      await Promise.all([window.load("app://torvel/index.html"), isReady]);
+      return window;
+    },
+    run(window, code) {
+      lastRun += 1;
+      const answer = Promise.withResolvers<unknown>();
+      answers.set(lastRun, answer);
+      window.send("torvel:event", { topic: "run", payload: { id: lastRun, code } });
+      return answer.promise;
+    },
+    hands: () => {
+      const page = pages.at(-1);
+      if (!page) throw new Error("No page was opened yet");
+      return page.session;
+    },
+    ended: ended.promise,
+    closeWindows: () => windows.splice(0).forEach((window) => window.close()),
+    async close() {
+      platform.life.quit();
+      await ended.promise;
+      closeDisplay();
+      rmSync(userData, { recursive: true, force: true, maxRetries: 5 });
+    },
+  };
+}
+
+/** The processes below this one whose command line holds the text. */
+export function processesBelow(parent: number, text: string): number[] {
+  const parentById = new Map<number, number>();
+  for (const name of readdirSync("/proc")) {
+    const stat = /^\d+$/.test(name) && readProcess(join("/proc", name, "stat"));
+    // The program's name stands in brackets and may hold anything.
+    if (stat)
+      parentById.set(Number(name), Number(stat.slice(stat.lastIndexOf(")") + 2).split(" ")[1]));
+  }
+  const isBelow = (id: number): boolean => {
+    const above = parentById.get(id);
+    return above !== undefined && (above === parent || isBelow(above));
+  };
+  return [...parentById.keys()].filter(
+    (id) => isBelow(id) && readProcess(`/proc/${id}/cmdline`).includes(text),
+  );
+}
+
+function readProcess(file: string): string {
+  try {
+    return readFileSync(file, "utf8");
+  } catch {
+    return "";
+  }
+}
