@@ -31,13 +31,17 @@ export function applyForm(
   if (action === "enable" || action === "disable") {
     return refused(context, `Forms cannot be ${action}d`);
   }
-  return existing ? changeForm(context, existing, spec.fields) : createForm(context, component);
+  return existing ? changeForm(context, existing, spec) : createForm(context, component);
 }
 
-function changeForm(context: ApplyContext, form: DsForm, specs: readonly FieldSpec[]): ApplyResult {
+function changeForm(
+  context: ApplyContext,
+  form: DsForm,
+  { linkName, fields }: FeatureComponentOf<"form">["form"],
+): ApplyResult {
   const before = structuredClone(form);
   let added = 0;
-  for (const spec of specs) {
+  for (const spec of fields) {
     const index = indexOfName(form.fields, spec.linkName);
     const present = form.fields[index];
     const golden = goldenField(context, form.linkName, spec);
@@ -49,9 +53,9 @@ function changeForm(context: ApplyContext, form: DsForm, specs: readonly FieldSp
     }
   }
   form.fields = relayout(form.fields);
-  if (deepEqual(before, form)) return applied(context, `Form ${form.linkName} already up to date`);
+  if (deepEqual(before, form)) return applied(context, `Form ${linkName} already up to date`);
   const gained = added > 0 ? ` (+${counted(added, "field")})` : "";
-  return applied(context, `Updated form ${form.linkName}${gained}`);
+  return applied(context, `Updated form ${linkName}${gained}`);
 }
 
 const NEW_FORM_ACTIONS: DsForm["actions"] = {

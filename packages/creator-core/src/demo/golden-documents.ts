@@ -84,7 +84,7 @@ function details(field: DsField): string {
       field.type === "text" &&
       `at most ${field.extra["maxchar"]} characters`,
   ];
-  return facts.filter(Boolean).join("; ");
+  return [...facts, field.description?.message].filter(Boolean).join("; ");
 }
 
 const yes = (value: boolean): string => (value ? "yes" : "");
@@ -355,7 +355,7 @@ ${bullets([
   "No parameter is named like a field used in a criteria: inside a criteria Deluge would read the field.",
   "Every function with a result ends with a return. Failures come back as `{success: false, error}`, not as exceptions.",
   "Criteria lists hold at most six values, so the seven billed order statuses live in the variable `billed_statuses`.",
-  "`Refunds.Notify` sends every refund email, so `Orders.Update_Status` stays silent when an order leaves Refund Pending.",
+  "`Refunds.Notify` sends every refund email, so `Orders.Update_Status` stays silent when an order enters or leaves Refund Pending.",
   "Every change of state writes `Audit.Log`; gateway and configuration errors write `Audit.Log_Error`.",
 ])}
 

@@ -31,6 +31,9 @@ import { TRADE_FUNCTIONS } from "./sample-trade-functions.ts";
 export { ACME_OPS_APP, ACME_OPS_DISPLAY_NAME, isAcme, isAcmeOpsApp } from "./sample-identity.ts";
 
 /**
+ * Made when this file is first imported, which takes a moment: import it only for the demo, and what
+ * recognises the sample from `sample-identity.ts`.
+ *
  * What an import of the sample's own export gives. So it has the line numbers of an export, and the
  * demo workspace holds exactly this model. Nothing may write to it.
  */
