@@ -7,7 +7,15 @@ import { GOLDEN_FUNCTIONS } from "./golden-plan.ts";
 import { buildAcmeOpsVariant } from "./golden-variants.ts";
 
 function lintField(field: DsField): LintField {
-  const dataTypes = ["string", "bigint", "decimal", "record_id", "bool", "date", "datetime"] as const;
+  const dataTypes = [
+    "string",
+    "bigint",
+    "decimal",
+    "record_id",
+    "bool",
+    "date",
+    "datetime",
+  ] as const;
   const more = ["list", "record_id_list", "map"] as const;
   return {
     type: field.type,
@@ -54,7 +62,11 @@ function scriptsOf(model: AppModel): Script[] {
       .filter(({ opaque }) => !opaque)
       .map(({ qname, code }): Script => ({ name: qname, context: "function", code })),
     ...model.workflows.flatMap((workflow) =>
-      tasks("workflow", workflow, workflow.events.flatMap(({ actions }) => actions)),
+      tasks(
+        "workflow",
+        workflow,
+        workflow.events.flatMap(({ actions }) => actions),
+      ),
     ),
     ...model.schedules.flatMap((schedule) => tasks("schedule", schedule, schedule.actions)),
     ...model.actions.flatMap((action) => tasks("action", action, action.actions)),
@@ -87,9 +99,11 @@ test("the linter finds the planted faults in the sample and no other error", () 
 
 test("the example feature's drafts have no error in the application that they make", () => {
   const model = buildAcmeOpsVariant("golden-applied");
-  const drafts = GOLDEN_FUNCTIONS.map(
-    ({ qname, code }): Script => ({ name: qname, context: "function", code }),
-  );
+  const drafts = GOLDEN_FUNCTIONS.map(({ qname, code }): Script => ({
+    name: qname,
+    context: "function",
+    code,
+  }));
   expect(drafts).toHaveLength(15);
   expect(errorsIn(model, drafts)).toEqual([]);
 });
