@@ -1,5 +1,6 @@
 /** Whether a backup can be trusted: each holds a manifest of its files with their digests. */
-import { readFileSync, statSync } from "node:fs";
+import { createHash } from "node:crypto";
+import { createReadStream, readFileSync, statSync } from "node:fs";
 import { basename, join } from "node:path";
 import type { BackupSummary } from "@torvel/contracts/database-recovery";
 import { isJsonObject } from "@torvel/contracts/json-object";
@@ -98,12 +99,29 @@ function isFileEntry(file: unknown): file is { name: string; bytes: unknown; sha
 
 /** The recovery screen asks for the list again and again; unchanged files are read once. */
 function cachedDigest(path: string): string {
+  const state = stateOf(path);
+  const digest = digestByState.get(state) ?? sha256Of(path);
+  remember(state, digest);
+  return digest;
+}
+
+/** Reads a file bit by bit, so that judging it afterwards holds nobody up. */
+export async function digestAhead(path: string): Promise<void> {
+  const state = stateOf(path);
+  if (digestByState.has(state)) return;
+  const hash = createHash("sha256");
+  for await (const block of createReadStream(path, { highWaterMark: 1024 * 1024 })) {
+    hash.update(block as Buffer);
+  }
+  remember(state, hash.digest("hex"));
+}
+
+function stateOf(path: string): string {
   const { size, mtimeMs, ctimeMs, ino } = statSync(path);
-  const state = JSON.stringify([path, size, mtimeMs, ctimeMs, ino]);
-  const known = digestByState.get(state);
-  if (known !== undefined) return known;
-  const digest = sha256Of(path);
+  return JSON.stringify([path, size, mtimeMs, ctimeMs, ino]);
+}
+
+function remember(state: string, digest: string): void {
   if (digestByState.size > CACHED_DIGESTS) digestByState.clear();
   digestByState.set(state, digest);
-  return digest;
 }

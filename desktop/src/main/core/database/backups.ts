@@ -3,17 +3,20 @@
  * listing never shows half a backup.
  */
 import { mkdirSync, readdirSync, renameSync, rmSync, statSync } from "node:fs";
+import { chmod } from "node:fs/promises";
 import { basename, join } from "node:path";
 import type { BackupSummary } from "@torvel/contracts/database-recovery";
 import {
   atomicCopyFileSync,
   atomicWriteFileSync,
   fsyncDirSync,
+  fsyncFile,
 } from "@torvel/creator-core/files/atomic-write";
 import type { Logger } from "../logger.ts";
 import { type AppDatabase, databaseFileOf } from "./app-database.ts";
 import {
   backupProblem,
+  digestAhead,
   type BackupFile,
   type BackupMeta,
   type FoundMeta,
@@ -63,7 +66,7 @@ export async function backupHealthyDb(
   if (database.health.state !== "ok" || dbPath === ":memory:" || !exists(dbPath)) return null;
   let draft: BackupDraft | null = null;
   try {
-    const newest = healthyBackups(dbPath)[0];
+    const [newest] = await healthyBackups(dbPath);
     if (newest && now.getTime() - Date.parse(newest.createdAt) < minIntervalMs) return null;
     draft = beginBackup(dbPath, "healthy", now);
     const copy = join(draft.folder, basename(dbPath));
@@ -71,9 +74,10 @@ export async function backupHealthyDb(
     if (checkDbFile(copy).verdict !== "ok") {
       throw new Error("the new backup did not pass its integrity check");
     }
-    atomicCopyFileSync(copy, copy, PRIVATE);
+    await chmod(copy, PRIVATE.mode);
+    await fsyncFile(copy);
     const summary = draft.finish();
-    for (const { id } of healthyBackups(dbPath).slice(keep)) {
+    for (const { id } of (await healthyBackups(dbPath)).slice(keep)) {
       rmSync(join(backupsFolderOf(dbPath), id), { recursive: true, force: true });
     }
     log.debug("healthy database backup written", { id: summary.id, bytes: summary.bytes });
@@ -124,7 +128,12 @@ function beginBackup(dbPath: string, kind: BackupSummary["kind"], now: Date) {
   return { folder, finish, discard: () => rmSync(folder, { recursive: true, force: true }) };
 }
 
-function healthyBackups(dbPath: string): BackupSummary[] {
+async function healthyBackups(dbPath: string): Promise<BackupSummary[]> {
+  const backupsFolder = backupsFolderOf(dbPath);
+  for (const id of foldersIn(backupsFolder)) {
+    // What can't be read is for the list to judge.
+    await digestAhead(join(backupsFolder, id, basename(dbPath))).catch(() => {});
+  }
   return listBackups(dbPath).filter(({ kind }) => kind === "healthy");
 }
 
