@@ -14,7 +14,7 @@ const CHECKS: Record<string, string[][]> = {
   lint: [["oxlint", "--type-aware"]],
   format: [["oxfmt", "--check", "."]],
   borders: [["node", "tools/check-borders.ts"]],
-  tests: [["vitest", "run", "--reporter=dot"]],
+  tests: [["vitest", "run", "--reporter=minimal"]],
 };
 
 function run(command: string[]): Promise<{ ok: boolean; output: string }> {
@@ -22,7 +22,7 @@ function run(command: string[]): Promise<{ ok: boolean; output: string }> {
   return new Promise((resolve) => {
     const child = spawn(program, args, {
       shell: process.platform === "win32",
-      env: { ...process.env, FORCE_COLOR: process.stdout.isTTY ? "1" : "0" },
+      env: { ...process.env, ...(process.stdout.isTTY ? { FORCE_COLOR: "1" } : { NO_COLOR: "1" }) },
     });
     let output = "";
     child.stdout.on("data", (chunk: Buffer) => (output += chunk.toString()));
