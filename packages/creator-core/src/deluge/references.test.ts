@@ -38,6 +38,31 @@ test("counts writes to unknown records", () => {
   expect([refs.unnamedRecordWrites, refs.formAccess]).toEqual([3, []]);
 });
 
+test("a namespace may be called like one of Creator's areas", () => {
+  const refs = extractRefs("thisapp.Notifications.Send(1);");
+  expect(refs.calls).toEqual([{ target: "Notifications.Send", line: 1, argCount: 1 }]);
+  expect(refs.builtinActions).toEqual(["Notifications.Send"]);
+});
+
+test("reads the Deluge of a page's snippet", () => {
+  const refs = extractRefs(`htmlpage tiles()
+content
+<%{%>
+<%
+for each  row in Orders[ID > 0]
+{
+%>
+<li title="it's"><%=thisapp.Orders.Name(row.ID)%></li>
+<% } %>
+<b><%=thisapp.Total()%></b>
+<%}%>`);
+  expect(refs.calls).toEqual([
+    { target: "Orders.Name", line: 8, argCount: 1 },
+    { target: "Total", line: 10, argCount: 0 },
+  ]);
+  expect(refs.parseErrors).toBe(0);
+});
+
 test("tells calls apart", () => {
   const refs = extractRefs(
     `x = 1;

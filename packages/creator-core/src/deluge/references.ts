@@ -19,6 +19,7 @@ import type {
   Task,
   Update,
 } from "./syntax-tree.ts";
+import { delugeOfSnippet } from "./snippet-blocks.ts";
 import {
   constantOf,
   foldAlternatives,
@@ -115,7 +116,7 @@ const CONNECTION_NAME = /^\w+$/;
 
 /** The references of any text; code nested too deeply to read has none but a parse error. */
 export function extractRefs(code: unknown, options: ReferenceOptions = {}): DelugeReferences {
-  const text = typeof code === "string" ? code : "";
+  const text = typeof code === "string" ? delugeOfSnippet(code) : "";
   const refs = emptyReferences();
   try {
     const { program, errors, lines } = parseDelugeFull(text);
@@ -220,7 +221,10 @@ class ReferenceReader {
 
   private readThisappCall(call: Call, path: string[], area: string): void {
     const target = path.join(".");
-    if (path.length === 1 || !THISAPP_BUILTINS.has(area)) {
+    const isBuiltin = path.length > 1 && THISAPP_BUILTINS.has(area);
+    // Creator writes its own areas in lower case: `Notifications` is an application's namespace.
+    // Since nobody can be sure, such a call counts as a built-in action as well.
+    if (!isBuiltin || path[0] !== area) {
       const line = this.lineOf(call.start);
       this.refs.calls.push({ target, line, argCount: call.args.length });
       this.refs.callSites.push({
@@ -228,7 +232,8 @@ class ReferenceReader {
         line,
         expr: this.signed(normExpr(this.code, call), call),
       });
-    } else if (!BUILTIN_READS.has(path.at(-1)!.toLowerCase())) {
+    }
+    if (isBuiltin && !BUILTIN_READS.has(path.at(-1)!.toLowerCase())) {
       addOnce(this.refs.builtinActions, target);
     }
   }

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { extractRefs } from "../deluge/references.ts";
 import { parseDs, parseDsWithSecrets } from "../ds/parse-document.ts";
 import { writeDs } from "../ds/write-document.ts";
 import { creatorCanonicalize } from "../hashes/canonical-code.ts";
@@ -63,9 +64,13 @@ function scripts(): [string, string][] {
   ];
 }
 
+const CALLS = scripts().map(([holder, code]) => ({
+  holder,
+  targets: extractRefs(code).calls.map(({ target }) => target),
+}));
+
 function callersOf(qname: string): string[] {
-  const call = new RegExp(`thisapp\\.${qname.replace(".", "\\.")}\\(`);
-  return scripts().flatMap(([holder, code]) => (call.test(code) ? [holder] : []));
+  return CALLS.flatMap(({ holder, targets }) => (targets.includes(qname) ? [holder] : []));
 }
 
 test("the call relations that the demo's conversations tell hold", () => {
