@@ -20,7 +20,10 @@ const LENIENT_SIGNATURE = /^[ \t]*(\S+)[ \t]+(\w+(?:\.\w+)*)[ \t]*\((.*)\)[ \t]*
 const REGION_HEADER =
   /^[ \t]*functions[ \t]*\n[ \t]*\{[ \t]*\n[ \t]*Deluge[ \t]*\n[ \t]*\{[ \t]*\n/m;
 const CLOSING_LINE = /^[ \t]*\}[ \t]*$/;
-const STUB_BODY = /^return\s+collection\s*\(\s*\)\s*;$/i;
+const FRAMED_BODY = /^\{[ \t]*\n(?:[^]*\n)?\}[ \t]*$/;
+/** The body does nothing but return an empty collection: Creator left out the real one. */
+const STUB_BODY =
+  /^\{[ \t]*\n\s*return[ \t]+collection[ \t]*\([ \t]*\)[ \t]*;[ \t]*\n\s*\}[ \t]*$/i;
 
 const BUILTIN_PARAM_TYPES: ReadonlySet<string> = new Set([
   "int",
@@ -72,12 +75,13 @@ export function isFramedSignature(line: string): boolean {
   return line.startsWith(SIGNATURE_INDENT) && SIGNATURE.test(line);
 }
 
-/** A function whose lines are still being gathered. */
+/** A function whose body is still being gathered. */
 interface OpenFunction {
   signature: string;
   returnType: string;
   qname: string;
   params: string;
+  /** Pieces of the body, each of one or more lines. */
   body: string[];
   startLine: number;
   endLine: number;
@@ -89,42 +93,43 @@ export function splitDelugeFunctionsDetailed(blockText: string, firstLine: numbe
   const diagnostics: DsDiagnostic[] = [];
   let current: OpenFunction | null = null;
   let signatureLines = 0;
-  const lines = blockText.split("\n");
-  lines.length = lines.findLastIndex((line) => line.trim() !== "") + 1;
+  const textEnd = blockText.trimEnd().length;
+  let at = 0;
+  let lineNumber = firstLine;
 
-  for (const [index, line] of lines.entries()) {
-    const at = firstLine + index;
-    if (line.startsWith(BODY_INDENT)) {
+  while (at < textEnd) {
+    const run = framedLines(blockText, at, textEnd);
+    if (run) {
       if (current) {
-        current.body.push(line.slice(BODY_INDENT.length));
-        current.endLine = at;
-      } else if (line.trim() !== "") {
-        const message = "Body line before the first function signature";
-        diagnostics.push({ severity: "error", code: "function_orphan_body", message, line: at });
+        current.body.push(run.text);
+        current.endLine = lineNumber + run.lines - 1;
+      } else {
+        reportOrphans(run.text, lineNumber, diagnostics);
       }
+      at = run.end;
+      lineNumber += run.lines;
       continue;
     }
+    const end = lineEnd(blockText, at);
+    const line = blockText.slice(at, end);
     const isBlank = line.trim() === "";
     const framed = SIGNATURE.exec(line);
     const signature = framed ?? (isBlank ? null : LENIENT_SIGNATURE.exec(line));
     if (signature) {
       const [, returnType = "", qname = "", params = ""] = signature;
       if (!framed) {
-        const message = `Signature of ${qname} is not framed by four tabs and one space`;
-        diagnostics.push({ severity: "warning", code: "signature_framing", message, line: at });
+        diagnostics.push({
+          severity: "warning",
+          code: "signature_framing",
+          message: `Signature of ${qname} is not framed by four tabs and one space`,
+          line: lineNumber,
+        });
       }
-      if (current) finish(current);
+      if (current) functions.push(finishFunction(current, diagnostics));
       signatureLines += 1;
       const text = framed ? line.slice(SIGNATURE_INDENT.length) : line.trim();
-      current = {
-        signature: text,
-        returnType,
-        qname,
-        params,
-        body: [],
-        startLine: at,
-        endLine: at,
-      };
+      const lines = { startLine: lineNumber, endLine: lineNumber };
+      current = { signature: text, returnType, qname, params, body: [], ...lines };
     } else if (current) {
       const problem = isBlank
         ? "blank line without the 17-space body indent"
@@ -133,46 +138,76 @@ export function splitDelugeFunctionsDetailed(blockText: string, firstLine: numbe
         severity: isBlank ? "warning" : "error",
         code: "function_framing",
         message: `Function ${current.qname}: ${problem}`,
-        line: at,
+        line: lineNumber,
       });
       current.body.push(isBlank ? "" : line.replace(/^ {1,17}/, ""));
-      current.endLine = at;
+      current.endLine = lineNumber;
     } else if (!isBlank) {
-      const message = "Unexpected line in the Deluge functions block";
-      diagnostics.push({ severity: "error", code: "function_framing", message, line: at });
+      diagnostics.push({
+        severity: "error",
+        code: "function_framing",
+        message: "Unexpected line in the Deluge functions block",
+        line: lineNumber,
+      });
     }
+    at = end + 1;
+    lineNumber += 1;
   }
-  if (current) finish(current);
+  if (current) functions.push(finishFunction(current, diagnostics));
   return { functions, diagnostics, signatureLines };
+}
 
-  function finish(open: OpenFunction): void {
-    const { signature, returnType, qname, params, body, startLine, endLine } = open;
-    if (body.length < 2 || body[0]?.trimEnd() !== "{" || body.at(-1)?.trimEnd() !== "}") {
-      const message = `Function ${qname}: body is not framed by "{" … "}" after the 17-space strip`;
-      diagnostics.push({ severity: "error", code: "function_framing", message, line: startLine });
-    }
-    functions.push({
-      qname,
-      ...splitFunctionQname(qname),
-      returnType,
-      params: parseParams(params),
-      signature,
-      code: [signature, ...body].join("\n"),
-      opaque: isStub(body),
-      range: { startLine, endLine },
-    });
+function lineEnd(text: string, at: number): number {
+  const lineFeed = text.indexOf("\n", at);
+  return lineFeed < 0 ? text.length : lineFeed;
+}
+
+/**
+ * The lines from `at` on that carry the body's indent, without it; null when the first has none. They
+ * are taken in one piece: an export has hundreds of thousands of them.
+ */
+function framedLines(
+  text: string,
+  at: number,
+  textEnd: number,
+): { text: string; lines: number; end: number } | null {
+  let lines = 0;
+  let next = at;
+  while (next < textEnd && text.startsWith(BODY_INDENT, next)) {
+    next = lineEnd(text, next) + 1;
+    lines += 1;
+  }
+  if (lines === 0) return null;
+  const framed = text.slice(at + BODY_INDENT.length, next - 1);
+  return { text: framed.replaceAll(`\n${BODY_INDENT}`, "\n"), lines, end: next };
+}
+
+function reportOrphans(text: string, firstLine: number, diagnostics: DsDiagnostic[]): void {
+  for (const [index, line] of text.split("\n").entries()) {
+    if (line.trim() === "") continue;
+    const message = "Body line before the first function signature";
+    const at = firstLine + index;
+    diagnostics.push({ severity: "error", code: "function_orphan_body", message, line: at });
   }
 }
 
-/** The body does nothing but return an empty collection: Creator left out the real one. */
-function isStub(body: string[]): boolean {
-  let statement = "";
-  for (const line of body.slice(1, -1)) {
-    if (line.trim() === "") continue;
-    if (statement !== "") return false;
-    statement = line.trim();
+function finishFunction(open: OpenFunction, diagnostics: DsDiagnostic[]): DsFunction {
+  const { signature, returnType, qname, params, startLine, endLine } = open;
+  const body = open.body.join("\n");
+  if (!FRAMED_BODY.test(body)) {
+    const message = `Function ${qname}: body is not framed by "{" … "}" after the 17-space strip`;
+    diagnostics.push({ severity: "error", code: "function_framing", message, line: startLine });
   }
-  return STUB_BODY.test(statement);
+  return {
+    qname,
+    ...splitFunctionQname(qname),
+    returnType,
+    params: parseParams(params),
+    signature,
+    code: open.body.length > 0 ? `${signature}\n${body}` : signature,
+    opaque: STUB_BODY.test(body),
+    range: { startLine, endLine },
+  };
 }
 
 export function parseParams(text: string): DsFunctionParam[] {

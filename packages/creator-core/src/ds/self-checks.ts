@@ -5,7 +5,7 @@
  */
 import type { AppModel, DsFunction } from "../model/app-model.ts";
 import type { DsDiagnostic, DsDiagnosticCode, DsSeverity } from "../model/parse-result.ts";
-import { isFramedSignature, SIGNATURE_INDENT } from "./parse-functions.ts";
+import { BODY_INDENT, isFramedSignature, SIGNATURE_INDENT } from "./parse-functions.ts";
 
 export interface SelfCheckInput {
   text: string;
@@ -126,15 +126,25 @@ function nextFramedLine(text: string, from: number): number {
 
 /** Whether the functions, written again, give the block's text but for white space at line ends. */
 export function roundTripsFunctions(blockText: string, functions: readonly DsFunction[]): boolean {
-  const written = functions.flatMap((fn) => fn.code.split("\n"));
-  const lines = blockText.split("\n");
-  const isText = (line: string) => line.trim() !== "";
-  const first = lines.findIndex(isText);
-  if (first < 0) return written.length === 0;
-  const count = lines.findLastIndex(isText) + 1 - first;
+  // Nearly every export is the same to the letter, and then no line needs a look of its own.
+  let end = 0;
+  const isExact = functions.every(({ code }) => {
+    const written = `\n${SIGNATURE_INDENT}${code.replaceAll("\n", `\n${BODY_INDENT}`)}`;
+    const start = end;
+    end += written.length;
+    return blockText.startsWith(written, start);
+  });
+  if (isExact && blockText.slice(end).trim() === "") return true;
+
+  const trimmedLines = (text: string) =>
+    text
+      .trim()
+      .split("\n")
+      .map((line) => line.trim());
+  const expected = trimmedLines(blockText);
+  const actual = trimmedLines(functions.map(({ code }) => code).join("\n"));
   return (
-    count === written.length &&
-    written.every((line, index) => line.trim() === lines[first + index]!.trim())
+    actual.length === expected.length && actual.every((line, index) => line === expected[index])
   );
 }
 
