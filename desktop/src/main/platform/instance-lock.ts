@@ -1,23 +1,20 @@
 /**
- * One Torvel for each user-data folder. The first instance listens on a local socket; a later one
- * reaches it there, which brings the first to the front, and ends.
+ * One Torvel for each user-data folder. The first instance listens on a local address; a later one
+ * reaches it there, which brings the first to the front, and ends. The system itself forgets the
+ * lock of an instance that was killed, so nobody has to judge whether a leftover is stale: two
+ * starts that judge at the same time would both win.
  */
 import { createHash } from "node:crypto";
-import { mkdir, rename, rm } from "node:fs/promises";
+import { constants } from "node:fs";
+import { mkdir, open, realpath, rm } from "node:fs/promises";
 import { connect, createServer } from "node:net";
 import type { Server } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { setTimeout as sleep } from "node:timers/promises";
 
-/** The longest path that every system takes for a socket. */
-const SOCKET_PATH_BYTES = 100;
-
-export function socketPath(userData: string, platform: NodeJS.Platform = process.platform): string {
-  const name = `torvel-${createHash("sha256").update(userData).digest("hex").slice(0, 16)}`;
-  if (platform === "win32") return `\\\\.\\pipe\\${name}`;
-  const path = join(userData, "instance.sock");
-  return Buffer.byteLength(path) <= SOCKET_PATH_BYTES ? path : join(tmpdir(), `${name}.sock`);
-}
+/** macOS: open the file only if nobody else has it open this way. */
+const O_EXLOCK = 0x20;
 
 /** Null when another instance holds the folder; that one has then been told of this start. */
 export async function lockInstance(
@@ -25,28 +22,42 @@ export async function lockInstance(
   onSecondStart: () => void,
 ): Promise<Server | null> {
   await mkdir(userData, { recursive: true });
-  const path = socketPath(userData);
+  const folder = await realpath(userData);
+  const address = addressOf(folder);
+  const mayListen = process.platform !== "darwin" || (await lockFile(folder, address));
   for (;;) {
-    const server = await listen(path, onSecondStart);
+    const server = mayListen ? await listen(address, onSecondStart) : null;
     if (server) return server;
-    if (await reaches(path)) return null;
-    // Left behind by an instance that was killed. Another start may be clearing it away too, so
-    // look once more at what was moved: a living socket is put back.
-    const aside = `${path}.${process.pid}`;
-    const moved = await rename(path, aside).then(
-      () => true,
-      () => false,
-    );
-    if (!moved) continue;
-    if (await reaches(aside)) {
-      await rename(aside, path);
-      return null;
-    }
-    await rm(aside, { force: true });
+    if (await reaches(address)) return null;
+    // The other one is just coming up, or going.
+    await sleep(20);
   }
 }
 
-function listen(path: string, onSecondStart: () => void): Promise<Server | null> {
+function addressOf(folder: string): string {
+  const name = `torvel-${createHash("sha256").update(folder).digest("hex").slice(0, 32)}`;
+  if (process.platform === "win32") return `\\\\.\\pipe\\${name}`;
+  // On Linux a name that begins with NUL is no file and ends with its process.
+  return process.platform === "linux" ? `\0${name}` : join(tmpdir(), `${name}.sock`);
+}
+
+/** On macOS the socket is a file that outlives its process, so a lock decides who may remove it. */
+async function lockFile(folder: string, socket: string): Promise<boolean> {
+  const flags = constants.O_RDWR | constants.O_CREAT | constants.O_NONBLOCK | O_EXLOCK;
+  try {
+    lockedFiles.push(await open(join(folder, "instance.lock"), flags));
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === "EAGAIN") return false;
+    throw error;
+  }
+  await rm(socket, { force: true });
+  return true;
+}
+
+/** Held until the process ends: a forgotten file would be closed, and its lock with it. */
+const lockedFiles: unknown[] = [];
+
+function listen(address: string, onSecondStart: () => void): Promise<Server | null> {
   return new Promise((resolve, reject) => {
     const server = createServer((socket) => {
       socket.on("error", () => {});
@@ -57,14 +68,14 @@ function listen(path: string, onSecondStart: () => void): Promise<Server | null>
       if (error.code === "EADDRINUSE") resolve(null);
       else reject(error);
     });
-    server.listen(path, () => resolve(server));
+    server.listen(address, () => resolve(server));
     server.unref();
   });
 }
 
-function reaches(path: string): Promise<boolean> {
+function reaches(address: string): Promise<boolean> {
   return new Promise((resolve) => {
-    const socket = connect(path);
+    const socket = connect(address);
     socket.on("connect", () => {
       socket.end();
       resolve(true);

@@ -102,9 +102,17 @@ export function createShellWindow(
       const staysInDocument = navigationType.toLowerCase().endsWith("samedocument");
       if (isMain(frameId) && !staysInDocument) leaving ??= "page";
     });
-    session.on("Page.frameStoppedLoading", ({ frameId }) => {
-      if (isMain(frameId)) leaving = null;
+    session.on("Page.frameRequestedNavigation", ({ frameId, disposition }) => {
+      if (isMain(frameId) && disposition === "currentTab") leaving ??= "page";
     });
+    for (const over of [
+      "Page.frameClearedScheduledNavigation",
+      "Page.frameStoppedLoading",
+    ] as const) {
+      session.on(over, ({ frameId }) => {
+        if (isMain(frameId)) leaving = null;
+      });
+    }
     session.on("Page.domContentEventFired", () => {
       guarded = guardDocument();
     });

@@ -1,0 +1,162 @@
+/** What only a real browser can show: deaths, ways out of the shell, files of the user. */
+import { spawn } from "node:child_process";
+import { mkdirSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { setTimeout as sleep } from "node:timers/promises";
+import { afterAll, beforeAll, describe, expect, test } from "vitest";
+import { openTestDesktop, processesBelow, whyNoDesktop } from "./test-desktop.ts";
+import type { TestDesktop } from "./test-desktop.ts";
+import type { ShellWindow } from "./types.ts";
+
+async function until<T>(look: () => T | Promise<T>): Promise<T> {
+  for (;;) {
+    const found = await look();
+    if (found) return found;
+    await sleep(20);
+  }
+}
+
+const title = `the shell window${whyNoDesktop ? `: ${whyNoDesktop}` : ""}`;
+describe.skipIf(whyNoDesktop)(title, { timeout: 30_000 }, () => {
+  let desktop: TestDesktop;
+  let window: ShellWindow;
+  beforeAll(async () => {
+    desktop = await openTestDesktop();
+    window = await desktop.openWindow();
+  }, 30_000);
+  afterAll(() => desktop.close());
+
+  test("a page can't replace the bridge, nor reach beneath it", async () => {
+    const code = `(() => {
+      const before = torvel;
+      try { globalThis.torvel = null; } catch {}
+      try { delete globalThis.torvel; } catch {}
+      try { torvel.invoke = null; } catch {}
+      const frame = document.body.appendChild(document.createElement("iframe"));
+      return {
+        kept: torvel === before && typeof torvel.invoke === "function",
+        binding: typeof torvelSend,
+        inFrame: typeof frame.contentWindow.torvel,
+      };
+    })()`;
+    expect(await desktop.run(window, code)).toEqual({
+      kept: true,
+      binding: "undefined",
+      inFrame: "undefined",
+    });
+  });
+
+  test("no page leaves the shell, reloads itself or opens a window", async () => {
+    let askedToClose = false;
+    const off = window.onClose((hold) => {
+      askedToClose = true;
+      hold();
+    });
+    await desktop.run(window, "globalThis.same = true");
+    for (const attempt of [
+      `location.href = "https://example.com/"`,
+      "location.reload()",
+      `open("/index.html"); 0`,
+      `open("https://example.com/"); 0`,
+    ]) {
+      await desktop.run(window, attempt);
+      await sleep(150);
+      expect(await desktop.run(window, "globalThis.same"), attempt).toBe(true);
+    }
+    const { targetInfos } = await desktop.hands().send("Target.getTargets");
+    expect(targetInfos.filter(({ type }) => type === "page").map(({ url }) => url)).toEqual([
+      "https://torvel.invalid/index.html",
+    ]);
+    // Leaving the page is not the wish to close the window.
+    expect(askedToClose).toBe(false);
+    off();
+  });
+
+  test("the interface decides first on a key, then the browser loses its commands", async () => {
+    const code = `(() => {
+      const press = (key) => {
+        const event = new KeyboardEvent("keydown", { key, ctrlKey: true, bubbles: true, cancelable: true });
+        document.body.dispatchEvent(event);
+        return event.defaultPrevented;
+      };
+      const seen = [];
+      addEventListener("keydown", (event) => seen.push(event.defaultPrevented));
+      return { prevented: [press("r"), press("c")], seen };
+    })()`;
+    expect(await desktop.run(window, code)).toEqual({
+      prevented: [true, false],
+      seen: [false, false],
+    });
+  });
+
+  test("a dropped file and a dropped folder have their paths at once", async () => {
+    const file = join(desktop.userData, "Orders & more.ds");
+    const folder = join(desktop.userData, "a folder");
+    writeFileSync(file, "application");
+    mkdirSync(folder);
+    await desktop.run(
+      window,
+      `addEventListener("dragover", (event) => event.preventDefault());
+       globalThis.dropped = new Promise((resolve) => addEventListener("drop", (event) => {
+         const files = [...event.dataTransfer.files];
+         resolve({ paths: files.map(torvel.pathForFile), made: torvel.pathForFile(new File(["x"], "x")) });
+       })); 0`,
+    );
+    const granted: unknown[] = [];
+    desktop.platform.channels.take("torvel:path-grant", (path) => void granted.push(path));
+    for (const type of ["dragEnter", "dragOver", "drop"] as const) {
+      const data = { items: [], files: [file, folder], dragOperationsMask: 1 };
+      await desktop.hands().send("Input.dispatchDragEvent", { type, x: 300, y: 300, data });
+    }
+    expect(await desktop.run(window, "dropped")).toEqual({ paths: [file, folder], made: "" });
+    expect(granted).toEqual([file, folder]);
+  });
+
+  test("a window made too small springs back", async () => {
+    const session = desktop.hands();
+    const { windowId } = await session.send("Browser.getWindowForTarget");
+    await session.send("Browser.setWindowBounds", {
+      windowId,
+      bounds: { width: 520, height: 300 },
+    });
+    await until(async () => {
+      const { bounds } = await session.send("Browser.getWindowForTarget");
+      return bounds.width === 600 && bounds.height === 400;
+    });
+    await until(() => window.bounds().width === 600);
+  });
+
+  test("when the browser is killed, a reload opens the window again", async () => {
+    const gone = new Promise((resolve) => window.onRendererGone(resolve));
+    const [browser = 0] = processesBelow(process.pid, desktop.userData);
+    process.kill(browser, "SIGKILL");
+    expect(await gone).toMatchObject({ reason: "killed" });
+    await window.reload();
+    expect(await desktop.run(window, "torvel.invoke('echo', 7)")).toEqual({ ok: true, result: 7 });
+  });
+
+  test("the browser ends with a main process that is killed", async () => {
+    const userData = join(desktop.userData, "other");
+    const script = `
+      import { createPlatform } from ${JSON.stringify(join(import.meta.dirname, "index.ts"))};
+      const platform = createPlatform({ name: "Torvel", userData: ${JSON.stringify(userData)}, devTools: false });
+      await platform.life.ready();
+      console.log("ready");`;
+    const main = spawn(process.execPath, ["--input-type=module-typescript", "-e", script], {
+      stdio: ["ignore", "pipe", "inherit"],
+    });
+    await new Promise((resolve) => main.stdout.once("data", resolve));
+    const browsers = processesBelow(main.pid ?? 0, userData);
+    expect(browsers).not.toEqual([]);
+    main.kill("SIGKILL");
+    await until(() => browsers.every((id) => !isRunning(id)));
+  });
+});
+
+function isRunning(id: number): boolean {
+  try {
+    return process.kill(id, 0);
+  } catch {
+    return false;
+  }
+}
