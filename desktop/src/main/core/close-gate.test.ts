@@ -1,3 +1,4 @@
+import type { UnsavedReply } from "@torvel/contracts/rpc/areas/app";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { unsavedDialog } from "./close-dialogs.ts";
 import { closeGateOf } from "./close-gate-of-context.ts";
@@ -5,7 +6,6 @@ import { CLOSE_WAIT_MESSAGE } from "./close-gate.ts";
 import { failExit, passCloseGate } from "./exit-gate.ts";
 import { shutdownOf } from "./shutdown-state.ts";
 import { createTestContext, type TestContext } from "./test-context.ts";
-import type { UnsavedReply } from "./unsaved-edits-channel.ts";
 import { writesOf } from "./write-registry.ts";
 
 type Report = Omit<UnsavedReply, "requestId">;

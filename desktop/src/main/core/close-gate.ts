@@ -3,10 +3,11 @@
  * open, and a write into Creator is never cut in half. When in doubt, Torvel stays open.
  */
 import type { EventTopics } from "@torvel/contracts/event-topics";
+import type { UnsavedReply } from "@torvel/contracts/rpc/areas/app";
 import { messageOf } from "./error-shape.ts";
 import type { Logger } from "./logger.ts";
 import type { ExitReason } from "./shutdown-state.ts";
-import type { UnsavedAction, UnsavedEdit, UnsavedReply } from "./unsaved-edits-channel.ts";
+import type { UnsavedAction, UnsavedEdit } from "./unsaved-edits-channel.ts";
 import { pause } from "./with-timeout.ts";
 
 export type CloseReason = ExitReason | "close";

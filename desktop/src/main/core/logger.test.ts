@@ -1,8 +1,6 @@
-import { afterEach, expect, test } from "vitest";
+import { expect, test } from "vitest";
 import { createLogger } from "./logger.ts";
-import { scrub, scrubData, useSecretScanner } from "./secret-scrubber.ts";
-
-afterEach(() => useSecretScanner(() => []));
+import { scrub, scrubData } from "./secret-scrubber.ts";
 
 const hex = "0123456789abcdef";
 const key = "abcdefghij0123456789ABCDEFGHIJ";
@@ -43,6 +41,10 @@ const scrubbed: Record<string, [text: string, clean: string]> = {
   "web token after other letters": ["%22eyJhb.eyJz.sig-1 end", "%22[redacted] end"],
   "Slack webhook": ["https://hooks.slack.com/services/T0/B0/x y", "https://[redacted] y"],
   "chat-bot token": [`${"1".repeat(9)}:${"a".repeat(35)}`, "[redacted]"],
+  "secret without a known shape": [
+    `invokeurl [url: "https://ada:pa55w0rd@api.example.com/v1"]`,
+    `invokeurl [url: "https://ada:[redacted]@api.example.com/v1"]`,
+  ],
   "ordinary text": ["Reading the token list took 3 s", "Reading the token list took 3 s"],
 };
 for (const [title, [text, clean]] of Object.entries(scrubbed)) {
@@ -51,19 +53,6 @@ for (const [title, [text, clean]] of Object.entries(scrubbed)) {
     expect(scrub(clean)).toBe(clean);
   });
 }
-
-test("what the scanner finds goes too, unless it is unsure or fails", () => {
-  useSecretScanner((text) => [
-    { start: text.indexOf("one"), end: text.indexOf("one") + 3, confidence: "medium" },
-    { start: text.indexOf("two"), end: text.indexOf("two") + 3, confidence: "high" },
-    { start: 0, end: 1, confidence: "low" },
-  ]);
-  expect(scrub("a one two")).toBe("a [redacted] [redacted]");
-  useSecretScanner(() => {
-    throw new Error("broken");
-  });
-  expect(scrub("a one two")).toBe("a one two");
-});
 
 test("long runs take time in proportion", () => {
   const runs = ["eyJ", "a", "key-", "sk-", `"password":"`, " ", "1", "SG.", "token:", "?key="];

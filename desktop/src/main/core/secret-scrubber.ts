@@ -2,13 +2,8 @@
  * Takes secrets out of texts and records before they reach a log, an error message or a note.
  * Scrubbing a scrubbed text changes nothing.
  */
+import { scanSecrets } from "@torvel/creator-core/secrets/scan-secrets";
 import { TOKEN_SHAPES } from "./secret-token-shapes.ts";
-
-export interface ScannedSecret {
-  start: number;
-  end: number;
-  confidence: "high" | "medium" | "low";
-}
 
 const REDACTED = "[redacted]";
 const MAX_DEPTH = 6;
@@ -36,13 +31,6 @@ const SECRET_KEY = new RegExp(
   "i",
 );
 
-let scanSecrets: (text: string) => ScannedSecret[] = () => [];
-
-/** Start-up passes the scanner that also finds secrets without a known shape or name. */
-export function useSecretScanner(scanner: (text: string) => ScannedSecret[]): void {
-  scanSecrets = scanner;
-}
-
 export function scrub(text: string): string {
   let clean = text
     .replace(
@@ -59,18 +47,16 @@ export function scrub(text: string): string {
   return withoutFindings(clean);
 }
 
+/** The scanner also finds secrets without a known shape or name. */
 function withoutFindings(text: string): string {
-  try {
-    let clean = text;
-    const findings = scanSecrets(text).filter(({ confidence }) => confidence !== "low");
-    // From the last to the first, so that earlier positions stay valid.
-    for (const { start, end } of findings.sort((a, b) => b.start - a.start)) {
-      clean = clean.slice(0, start) + REDACTED + clean.slice(end);
-    }
-    return clean;
-  } catch {
-    return text;
+  let clean = "";
+  let done = 0;
+  for (const { start, end, confidence } of scanSecrets(text)) {
+    if (confidence === "low") continue;
+    clean += text.slice(done, start) + REDACTED;
+    done = end;
   }
+  return clean + text.slice(done);
 }
 
 /** A copy without secrets, fit for JSON. `key` is the name under which the value stands. */

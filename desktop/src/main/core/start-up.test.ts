@@ -18,6 +18,7 @@ let folder: string;
 
 beforeEach(() => {
   folder = mkdtempSync(join(tmpdir(), "torvel-start-"));
+  writeFileSync(join(folder, "window-bridge.js"), "");
   vi.spyOn(process.stdout, "write").mockReturnValue(true);
 });
 afterEach(() => {

@@ -1,21 +1,13 @@
 /** Asks the window about its unsaved edits and waits for its word. */
 import { randomBytes } from "node:crypto";
+import type { UnsavedReply } from "@torvel/contracts/rpc/areas/app";
 import type { EventBus } from "./event-bus.ts";
 import { withTimeout } from "./with-timeout.ts";
 
 /** List them; save or discard them all, then list what is left; list them a last time. */
 export type UnsavedAction = "report" | "save-all" | "discard" | "final";
 
-export interface UnsavedEdit {
-  label: string;
-  scope: "edits" | "feature";
-}
-
-export interface UnsavedReply {
-  requestId: string;
-  unsaved: UnsavedEdit[];
-  failed?: { label: string; message: string }[];
-}
+export type UnsavedEdit = UnsavedReply["unsaved"][number];
 
 export interface UnsavedEditsChannel {
   /** Null when the window did not answer in time. */
