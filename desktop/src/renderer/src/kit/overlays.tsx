@@ -3,7 +3,7 @@ import { Menu as MenuPrimitive } from "@base-ui/react/menu";
 import { Popover as PopoverPrimitive } from "@base-ui/react/popover";
 import { Tooltip as TooltipPrimitive } from "@base-ui/react/tooltip";
 import { X } from "lucide-react";
-import { useRef, useState, type ReactElement, type ReactNode } from "react";
+import { useEffect, useRef, useState, type ReactElement, type ReactNode } from "react";
 import { Button, Kbd } from "./button.tsx";
 import { useOverlay } from "./hooks.ts";
 import "./overlays.css";
@@ -251,24 +251,22 @@ interface TimedTooltipProps {
 /** Opens after a rest of the pointer, and at once when it comes back right after. */
 function TimedTooltip({ trigger, side, children, className = "", mayOpen }: TimedTooltipProps) {
   const [open, setOpen] = useState(false);
-  const closedAt = useRef(Number.NEGATIVE_INFINITY);
-  const [delay, setDelay] = useState(TOOLTIP_DELAY_MS);
+  const [justClosed, setJustClosed] = useState(false);
+  useEffect(() => {
+    if (!justClosed) return undefined;
+    const timer = setTimeout(() => setJustClosed(false), TOOLTIP_GRACE_MS);
+    return () => clearTimeout(timer);
+  }, [justClosed]);
   return (
     <TooltipPrimitive.Root
+      disableHoverablePopup
       open={open}
       onOpenChange={(next) => {
-        if (!next && open) closedAt.current = performance.now();
+        if (open && !next) setJustClosed(true);
         setOpen(next && (mayOpen?.() ?? true));
       }}
     >
-      <TooltipPrimitive.Trigger
-        render={trigger}
-        delay={delay}
-        onPointerEnter={() => {
-          const soon = performance.now() - closedAt.current <= TOOLTIP_GRACE_MS;
-          setDelay(soon ? 0 : TOOLTIP_DELAY_MS);
-        }}
-      />
+      <TooltipPrimitive.Trigger render={trigger} delay={justClosed ? 0 : TOOLTIP_DELAY_MS} />
       <TooltipPrimitive.Portal>
         <TooltipPrimitive.Positioner
           className="kit-layer kit-tooltip-layer"
