@@ -6,10 +6,10 @@
  * Each is taken dark and light, at 1600 × 1000 and at 1100 × 700, into `pictures/`. What an address can
  * say stands in desktop/src/renderer/development/main.ts.
  */
-import { mkdirSync } from "node:fs";
 import { join } from "node:path";
 import { chromium } from "playwright-core";
 import { createServer } from "vite";
+import { takePicture } from "./pictures.ts";
 
 const SIZES = [
   { width: 1600, height: 1000 },
@@ -17,8 +17,6 @@ const SIZES = [
 ];
 
 const root = join(import.meta.dirname, "..");
-const folder = join(root, "pictures");
-mkdirSync(folder, { recursive: true });
 
 const server = await createServer({
   configFile: join(root, "desktop/src/renderer/vite.config.ts"),
@@ -44,8 +42,7 @@ for (const asked of process.argv.slice(2)) {
     for (const size of SIZES) {
       await page.setViewportSize(size);
       await page.goto(`${address}development/?theme=${theme}&${query.join("=")}`);
-      await page.waitForTimeout(600);
-      await page.screenshot({ path: join(folder, `${name}-${theme}-${size.width}.png`) });
+      await takePicture(page, `pictures/${name}-${theme}-${size.width}.png`);
     }
     await page.close();
   }

@@ -6,9 +6,11 @@
  * - `setup` begins before the window is set up, `empty` without a workspace
  * - `route=home`, `explorer` or `settings`; `open=fn:Orders.Create_Order` opens components
  * - `slow=mirror.tree` never answers that method, `fail=mirror.tree` answers it with a failure
+ * - `degraded=secrets` marks that service as failed
  * - `many=20000` adds that many functions to the tree
  * - `kit` shows the controls instead, `kit=confirm` with that overlay open
  */
+import type { AppState } from "@torvel/contracts/app-state";
 import { createElement } from "react";
 import { createRoot } from "react-dom/client";
 import { parseQname } from "../src/creator/kinds.ts";
@@ -29,6 +31,12 @@ const fixtures: Fixtures = sampleFixtures({
     uiScale: query.get("scale") === "1.1" ? 1.1 : 1,
   },
 });
+if (query.has("degraded")) {
+  const state = (fixtures["app.getState"] as () => AppState)();
+  const service = query.get("degraded") ?? "";
+  const degraded = [{ service, message: "The keychain did not answer." }];
+  fixtures["app.getState"] = { ...state, degraded };
+}
 const answers = fixtures as Record<string, unknown>;
 for (const method of query.getAll("slow")) answers[method] = () => new Promise(() => {});
 for (const method of query.getAll("fail")) {

@@ -5,6 +5,7 @@ import { installCommands } from "./navigation/command-folder.ts";
 import { installHistory } from "./navigation/history.ts";
 import { installLayoutPrefs } from "./navigation/layout-prefs.ts";
 import { installAppearanceSync } from "./shell/appearance.ts";
+import { installCloseGate } from "./shell/close-gate.ts";
 import { RootErrorBoundary } from "./shell/crash-screen.tsx";
 import { ShellRoot } from "./shell/root.tsx";
 import { initWorkspaceStatus } from "./state/workspace-status.ts";
@@ -17,6 +18,7 @@ export function startWindow(): void {
   installHistory();
   installAppearanceSync();
   initWorkspaceStatus();
+  installCloseGate();
   createRoot(root).render(
     <RootErrorBoundary>
       <ShellRoot />

@@ -15,6 +15,7 @@ import { useWorkspaceStatus } from "../state/workspace-status.ts";
 import { FileTabStrip } from "./file-tabs.tsx";
 import { LayoutSwitch } from "./layout-switch.tsx";
 import { useRightPane } from "./right-pane.tsx";
+import { StatusControl } from "./status-control.tsx";
 import { NAVIGATORS } from "./views.ts";
 import "./title-bar.css";
 
@@ -49,6 +50,7 @@ export function TitleBar() {
       <div className="title-bar-right">
         <DemoPill />
         <LayoutSwitch />
+        <StatusControl />
       </div>
     </header>
   );

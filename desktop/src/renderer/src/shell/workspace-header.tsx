@@ -1,11 +1,9 @@
 import { Check, ChevronsUpDown } from "lucide-react";
-import { useEffect, useState } from "react";
 import { Menu } from "../kit/overlays.tsx";
 import { rpcInvokeOrToast } from "../rpc/client.ts";
 import { useWorkspaceStatus } from "../state/workspace-status.ts";
 import { syncedLabel } from "../text/ages.ts";
-
-const AGE_TICK_MS = 30_000;
+import { useClock } from "./clock.ts";
 
 /** The application at work, and the way to another one. */
 export function WorkspaceHeader() {
@@ -14,11 +12,7 @@ export function WorkspaceHeader() {
   const syncedAt = useWorkspaceStatus(
     ({ stats, workspace: shown }) => stats?.syncedAt ?? shown?.lastSync?.at,
   );
-  const [, tick] = useState(0);
-  useEffect(() => {
-    const timer = setInterval(() => tick((count) => count + 1), AGE_TICK_MS);
-    return () => clearInterval(timer);
-  }, []);
+  const now = useClock(30_000);
   if (!workspace) return null;
 
   const content = (
@@ -28,7 +22,7 @@ export function WorkspaceHeader() {
       </span>
       <span className="workspace-text">
         <span className="workspace-name cut">{workspace.displayName}</span>
-        <span className="workspace-age cut">{syncedLabel(syncedAt).label}</span>
+        <span className="workspace-age cut">{syncedLabel(syncedAt, now).label}</span>
       </span>
     </>
   );
