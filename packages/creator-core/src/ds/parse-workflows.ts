@@ -43,7 +43,7 @@ interface Component {
 
 const ITEM_HEADER = /^([A-Za-z_]\w*)(?:\s+as\s+("[^"\\]*(?:\\[^][^"\\]*)*"))?$/;
 const FIELD_EVENT = /^(on user input|on update|on add row|on delete row|on change) of (.+)$/i;
-const SCRIPT_CONTAINERS: ReadonlySet<string> = new Set([
+export const SCRIPT_CONTAINERS: ReadonlySet<string> = new Set([
   "custom deluge script",
   "on load",
   "on click",
