@@ -1,4 +1,5 @@
 /** Jobs in the calling thread: for runs without a worker script, and for tests. */
+import { codedError } from "@torvel/creator-core/jobs/coded-error";
 import type { JobHandler } from "@torvel/creator-core/jobs/job-table";
 import type { WorkerPool } from "./worker-pool.ts";
 
@@ -17,9 +18,4 @@ export function createInlineWorkerPool(extraHandlers: Record<string, JobHandler>
     },
     close: () => Promise.resolve(),
   };
-}
-
-/** What the pool fails with: an ordinary error that says in `code` what happened. */
-export function codedError(message: string, code: string): Error & { code: string } {
-  return Object.assign(new Error(message), { code });
 }

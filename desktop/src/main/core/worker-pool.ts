@@ -5,8 +5,9 @@
 import { availableParallelism } from "node:os";
 import { Worker } from "node:worker_threads";
 import type { JobDone, JobName, JobProgress, JobRequest } from "@torvel/contracts/job-messages";
+import { codedError } from "@torvel/creator-core/jobs/coded-error";
 import { messageOf } from "./error-shape.ts";
-import { codedError, createInlineWorkerPool, type JobHandler } from "./inline-worker-pool.ts";
+import { createInlineWorkerPool, type JobHandler } from "./inline-worker-pool.ts";
 
 export interface JobOptions {
   signal?: AbortSignal;

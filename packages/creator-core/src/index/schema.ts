@@ -34,9 +34,13 @@ export function openIndexForWrite(path: string): { db: IndexDatabase; fresh: boo
     return prepare(path);
   } catch (error) {
     if (!isDamaged(error)) throw error;
-    for (const ending of ["", "-wal", "-shm"]) rmSync(path + ending, { force: true });
+    discardIndex(path);
     return prepare(path);
   }
+}
+
+export function discardIndex(path: string): void {
+  for (const ending of ["", "-wal", "-shm"]) rmSync(path + ending, { force: true });
 }
 
 function prepare(path: string): { db: IndexDatabase; fresh: boolean } {
@@ -60,7 +64,13 @@ function prepare(path: string): { db: IndexDatabase; fresh: boolean } {
   }
 }
 
-function isDamaged(error: unknown): boolean {
+/** Empties all tables but `meta`. Dropping them spares taking every text out of the search again. */
+export function emptyIndex(db: IndexDatabase): void {
+  for (const name of ALL_OBJECTS) if (name !== "meta") db.exec(`DROP TABLE ${name}`);
+  db.exec(TABLES);
+}
+
+export function isDamaged(error: unknown): boolean {
   const { code } = Object(error) as { code?: unknown };
   return typeof code === "string" && /^SQLITE_(?:NOTADB|CORRUPT)/.test(code);
 }

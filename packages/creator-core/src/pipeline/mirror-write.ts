@@ -1,0 +1,259 @@
+/**
+ * Puts a rendered application into the mirror folder. All new files are written and flushed aside
+ * first, then a list of what is to happen; from then on the change is only carried out, if need be by
+ * the next who comes. So a write that is cut off leaves the old mirror or, once finished, the new one.
+ */
+import { hash } from "node:crypto";
+import {
+  closeSync,
+  existsSync,
+  fsyncSync,
+  lstatSync,
+  mkdirSync,
+  openSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmdirSync,
+  rmSync,
+  writeSync,
+} from "node:fs";
+import { dirname, join } from "node:path";
+import { atomicWriteFileSync, fsyncDirSync, TORVEL_TEMP_PATTERN } from "../files/atomic-write.ts";
+import { byCodeUnits } from "../index/ordering.ts";
+
+export interface MirrorWriteSummary {
+  /** Within the workspace folder, sorted, as all paths here. */
+  changedPaths: string[];
+  written: number;
+  deleted: number;
+  /** Files that somebody else had changed or added. */
+  externalEdits: string[];
+  tempsRemoved: number;
+}
+
+/** `recorded` holds the SHA-1 of each file as the index knows it, by workspace path. */
+export function writeMirrorTree(
+  mirrorDir: string,
+  files: Readonly<Record<string, string>>,
+  recorded: ReadonlyMap<string, string>,
+): MirrorWriteSummary {
+  mkdirSync(mirrorDir, { recursive: true });
+  finishMirrorWrite(mirrorDir);
+  const externalEdits: string[] = [];
+  const deletes: string[] = [];
+  let tempsRemoved = 0;
+  const present = new Set<string>();
+  for (const path of listFiles(mirrorDir)) {
+    if (TORVEL_TEMP_PATTERN.test(path)) {
+      rmSync(join(mirrorDir, path), { force: true });
+      tempsRemoved++;
+    } else if (Object.hasOwn(files, path)) {
+      present.add(path);
+    } else {
+      deletes.push(path);
+      if (recorded.size > 0 && !recorded.has(`mirror/${path}`)) externalEdits.push(path);
+    }
+  }
+
+  const writes: string[] = [];
+  for (const path of Object.keys(files).sort(byCodeUnits)) {
+    const current = present.has(path) ? readText(join(mirrorDir, path)) : null;
+    if (current === files[path]) continue;
+    writes.push(path);
+    const known = recorded.get(`mirror/${path}`);
+    if (current !== null && known !== undefined && known !== hash("sha1", current)) {
+      externalEdits.push(path);
+    }
+  }
+
+  if (writes.length > 0 || deletes.length > 0) {
+    prepare(mirrorDir, { writes, deletes }, files);
+    finishMirrorWrite(mirrorDir);
+  }
+  const inWorkspace = (paths: string[]) => paths.map((path) => `mirror/${path}`).sort(byCodeUnits);
+  return {
+    changedPaths: inWorkspace([...writes, ...deletes]),
+    written: writes.length,
+    deleted: deletes.length,
+    externalEdits: inWorkspace(externalEdits),
+    tempsRemoved,
+  };
+}
+
+/** Paths within the mirror folder. */
+interface PendingChange {
+  /** The new text of each lies aside under its position in this list. */
+  writes: string[];
+  deletes: string[];
+}
+
+const ASIDE = ".pending";
+const CHANGE_FILE = "change.json";
+
+function prepare(
+  mirrorDir: string,
+  change: PendingChange,
+  files: Readonly<Record<string, string>>,
+): void {
+  const aside = join(mirrorDir, ASIDE);
+  mkdirSync(aside);
+  try {
+    const handles: number[] = [];
+    const flush = () => {
+      for (const file of handles.splice(0)) {
+        try {
+          fsyncSync(file);
+        } finally {
+          closeSync(file);
+        }
+      }
+    };
+    try {
+      for (const [i, path] of change.writes.entries()) {
+        const file = openSync(join(aside, String(i)), "w");
+        handles.push(file);
+        writeAll(file, Buffer.from(files[path]!, "utf8"));
+        // Flushed together, the disk takes many files in one go.
+        if (handles.length === MAX_OPEN) flush();
+      }
+    } finally {
+      flush();
+    }
+    atomicWriteFileSync(join(aside, CHANGE_FILE), JSON.stringify(change));
+  } catch (error) {
+    rmSync(aside, { recursive: true, force: true });
+    throw error;
+  }
+}
+
+const MAX_OPEN = 512;
+
+function writeAll(file: number, bytes: Buffer): void {
+  for (let at = 0; at < bytes.length;) {
+    const written = writeSync(file, bytes, at);
+    if (written === 0) {
+      throw new Error(`short write: wrote ${at} of ${bytes.length} bytes and then no more`);
+    }
+    at += written;
+  }
+}
+
+/**
+ * Carries out a change that was prepared in full, or clears away one that wasn't. Call it after a
+ * pull was cancelled or crashed; each pull begins with it too.
+ */
+export function finishMirrorWrite(mirrorDir: string): void {
+  const aside = join(mirrorDir, ASIDE);
+  if (!existsSync(aside)) return;
+  const text = readText(join(aside, CHANGE_FILE));
+  if (text !== null) carryOut(mirrorDir, aside, JSON.parse(text) as PendingChange);
+  rmSync(aside, { recursive: true, force: true });
+}
+
+function carryOut(mirrorDir: string, aside: string, { writes, deletes }: PendingChange): void {
+  // Deleted first: on some disks a new file's name is that of an old one in other letter case.
+  for (const path of deletes) {
+    try {
+      rmSync(join(mirrorDir, path), { force: true });
+    } catch {
+      // Held by another program: the next pull tries again.
+      continue;
+    }
+    removeEmptyFolders(mirrorDir, dirname(path));
+  }
+  const folders = new Folders(mirrorDir);
+  const touched = new Set<string>();
+  for (const [i, path] of writes.entries()) {
+    const next = join(aside, String(i));
+    // Somebody began to carry this out before.
+    if (!existsSync(next)) continue;
+    const folder = dirname(path);
+    folders.ensure(folder);
+    touched.add(folder);
+    renameSync(next, join(mirrorDir, path));
+  }
+  for (const folder of touched) fsyncDirSync(join(mirrorDir, folder));
+}
+
+function removeEmptyFolders(mirrorDir: string, folder: string): void {
+  for (let path = folder; path !== "."; path = dirname(path)) {
+    try {
+      rmdirSync(join(mirrorDir, path));
+    } catch {
+      return;
+    }
+  }
+}
+
+/** Makes folders exist in exactly their spelling, also where the disk ignores letter case. */
+class Folders {
+  private readonly root: string;
+  private readonly ready = new Set<string>(["."]);
+  private readonly namesByFolder = new Map<string, Set<string>>();
+
+  constructor(root: string) {
+    this.root = root;
+  }
+
+  ensure(path: string): void {
+    if (this.ready.has(path)) return;
+    const parent = dirname(path);
+    this.ensure(parent);
+    const name = path.slice(parent === "." ? 0 : parent.length + 1);
+    const full = join(this.root, path);
+    const names = this.namesIn(parent);
+    if (!names.has(name)) {
+      const other = [...names].find((found) => found.toLowerCase() === name.toLowerCase());
+      if (other === undefined) mkdirSync(full);
+      else renameSync(join(this.root, parent, other), full);
+      if (other !== undefined) names.delete(other);
+      names.add(name);
+    }
+    // A link would lead the files out of the mirror.
+    if (!lstatSync(full).isDirectory()) {
+      rmSync(full);
+      mkdirSync(full);
+    }
+    this.ready.add(path);
+  }
+
+  private namesIn(folder: string): Set<string> {
+    let names = this.namesByFolder.get(folder);
+    if (!names) {
+      names = new Set(readdirSync(join(this.root, folder)));
+      this.namesByFolder.set(folder, names);
+    }
+    return names;
+  }
+}
+
+/** Every file of the mirror in order, without hidden ones; a folder that can't be read has none. */
+export function listFiles(root: string): string[] {
+  const files: string[] = [];
+  const visit = (folder: string) => {
+    let entries;
+    try {
+      entries = readdirSync(join(root, folder), { withFileTypes: true });
+    } catch {
+      return;
+    }
+    for (const entry of entries) {
+      if (entry.name.startsWith(".")) continue;
+      const path = folder === "" ? entry.name : `${folder}/${entry.name}`;
+      if (entry.isDirectory()) visit(path);
+      else if (entry.isFile()) files.push(path);
+    }
+  };
+  visit("");
+  return files.sort(byCodeUnits);
+}
+
+/** Null for a file that isn't there or can't be read. */
+export function readText(path: string): string | null {
+  try {
+    return readFileSync(path, "utf8");
+  } catch {
+    return null;
+  }
+}
