@@ -1,0 +1,44 @@
+import type { Workspace } from "@torvel/contracts/workspaces/workspace-record";
+import { useEffect, useEffectEvent, useRef, useState } from "react";
+import { errorText, rpcInvoke } from "../rpc/client.ts";
+import { useAppState } from "../state/app-state.ts";
+import { ConnectStep } from "./connect-step.tsx";
+import { openWorkspace } from "./first-look.ts";
+import { completeSetup, normaliseOnboardingStep, workspaceOfSetup } from "./onboarding-steps.ts";
+import { SetupFrame } from "./setup-frame.tsx";
+
+/** What a person sees before the first workspace exists. */
+export function Onboarding() {
+  const [error, setError] = useState<string | null>(null);
+  const finishing = useRef(false);
+
+  const finish = async (workspace: Workspace | null) => {
+    if (finishing.current) return;
+    finishing.current = true;
+    setError(null);
+    try {
+      if (workspace) await openWorkspace(workspace);
+      await completeSetup();
+    } catch (failure) {
+      setError(errorText(failure));
+    } finally {
+      finishing.current = false;
+    }
+  };
+
+  const resumeWith = useEffectEvent((workspace: Workspace | null) => {
+    const stored = useAppState.getState().state?.onboarding.step ?? "welcome";
+    const step = normaliseOnboardingStep(stored, workspace !== null);
+    if (step === "finished") void finish(workspace);
+  });
+  useEffect(() => {
+    const activeId = useAppState.getState().state?.activeWorkspaceId ?? null;
+    void workspaceOfSetup(activeId).then(resumeWith);
+  }, []);
+
+  return (
+    <SetupFrame step="connect" index={1} total={1} error={error} onSkip={() => void finish(null)}>
+      <ConnectStep onWorkspace={finish} startDemo={() => rpcInvoke("demo.ensureWorkspace")} />
+    </SetupFrame>
+  );
+}

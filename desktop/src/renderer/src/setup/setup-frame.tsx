@@ -1,0 +1,54 @@
+import type { ReactNode } from "react";
+import { Button } from "../kit/button.tsx";
+import { Logomark } from "../kit/logomark.tsx";
+import { Callout } from "../kit/messages.tsx";
+import { useAppState } from "../state/app-state.ts";
+import "./setup-frame.css";
+
+export interface SetupFrameProps {
+  step: string;
+  /** The step's place, counted from 1. A setup of one step shows no count. */
+  index: number;
+  total: number;
+  onSkip?: () => void;
+  error: string | null;
+  children: ReactNode;
+}
+
+export function SetupFrame({ step, index, total, onSkip, error, children }: SetupFrameProps) {
+  const version = useAppState(({ state }) => state?.info.version);
+  return (
+    <div className="setup" data-testid="onboarding" data-step={step}>
+      <header className="setup-header">
+        <Logomark size={16} className="setup-mark" />
+        <span className="setup-version numbers" data-testid="versions">
+          {version ? `Torvel ${version}` : "Torvel"}
+        </span>
+        {total > 1 && (
+          <span
+            className="setup-count numbers"
+            aria-label={`Step ${index} of ${total}`}
+            data-testid="onboarding-step-count"
+          >
+            {index} of {total}
+          </span>
+        )}
+        {onSkip && (
+          <Button variant="ghost" size="sm" testId="onboarding-skip" onClick={onSkip}>
+            Skip setup
+          </Button>
+        )}
+      </header>
+      <main className="setup-main">
+        <div className="setup-column" key={step}>
+          {error !== null && (
+            <Callout tone="danger" testId="onboarding-error">
+              {error}
+            </Callout>
+          )}
+          {children}
+        </div>
+      </main>
+    </div>
+  );
+}
