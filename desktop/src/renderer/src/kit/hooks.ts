@@ -97,3 +97,19 @@ export function useThemeMode(): ThemeMode {
     () => "dark",
   );
 }
+
+function watchDensity(changed: () => void): () => void {
+  const observer = new MutationObserver(changed);
+  observer.observe(document.documentElement, { attributeFilter: ["data-density"] });
+  return () => observer.disconnect();
+}
+
+function rowHeight(): number {
+  const value = getComputedStyle(document.documentElement).getPropertyValue("--row");
+  return Number.parseFloat(value) || 26;
+}
+
+/** The height of a list's row in pixels, for lists that draw only what is in view. */
+export function useRowHeight(): number {
+  return useSyncExternalStore(watchDensity, rowHeight, rowHeight);
+}

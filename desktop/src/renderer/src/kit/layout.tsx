@@ -3,10 +3,10 @@ import { CircleAlert, Search, X } from "lucide-react";
 import {
   useRef,
   type CSSProperties,
+  type HTMLAttributes,
   type InputHTMLAttributes,
   type ReactNode,
   type Ref,
-  type UIEventHandler,
 } from "react";
 import "./layout.css";
 
@@ -160,12 +160,10 @@ export function DetailRow({ label, children, mono = false }: DetailRowProps) {
   );
 }
 
-export interface ScrollAreaProps {
-  children: ReactNode;
-  className?: string;
+/** What isn't named here goes to the viewport, such as a role or a key handler. */
+export interface ScrollAreaProps extends HTMLAttributes<HTMLDivElement> {
   viewportClassName?: string;
   testId?: string;
-  onScroll?: UIEventHandler<HTMLDivElement>;
   /** The scrolling viewport. */
   ref?: Ref<HTMLDivElement>;
 }
@@ -175,15 +173,15 @@ export function ScrollArea({
   className = "",
   viewportClassName = "",
   testId,
-  onScroll,
   ref,
+  ...viewport
 }: ScrollAreaProps) {
   return (
     <ScrollPrimitive.Root className={`kit-scroll ${className}`} data-testid={testId}>
       <ScrollPrimitive.Viewport
         ref={ref}
         className={`kit-scroll-viewport ${viewportClassName}`}
-        onScroll={onScroll}
+        {...viewport}
       >
         {children}
       </ScrollPrimitive.Viewport>

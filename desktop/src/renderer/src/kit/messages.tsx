@@ -116,12 +116,18 @@ export interface EmptyStateProps {
   body?: ReactNode;
   action?: ReactNode;
   testId?: string;
+  /** For side columns: at the top, its title in the size of text. */
+  compact?: boolean;
 }
 
-export function EmptyState({ title, body, action, testId }: EmptyStateProps) {
+export function EmptyState({ title, body, action, testId, compact = false }: EmptyStateProps) {
   return (
-    <div className="kit-empty" data-testid={testId}>
-      <DisplayHeading text={sentenceText(title)} />
+    <div className="kit-empty" data-compact={compact || undefined} data-testid={testId}>
+      {compact ? (
+        <p className="strong">{sentenceText(title)}</p>
+      ) : (
+        <DisplayHeading text={sentenceText(title)} />
+      )}
       {body && <div className="kit-empty-body">{body}</div>}
       {action && <div className="kit-empty-action">{action}</div>}
     </div>
