@@ -1,8 +1,14 @@
 /** What others ask of the one reader of the workspaces' mirrors. */
+import type { ComponentRef } from "@torvel/contracts/creator/component-ref";
+import type { ComponentDetail } from "@torvel/contracts/mirror/component-detail";
 import type { IndexStats } from "@torvel/contracts/mirror/index-stats";
 import type { DsHeader } from "@torvel/creator-core/model/app-model";
 
 export interface MirrorService {
+  /** Null for a component that the mirror doesn't hold. */
+  getComponent(workspaceId: string, ref: ComponentRef): Promise<ComponentDetail | null>;
+  /** By its qualified or its bare name. */
+  functionSource(workspaceId: string, name: string): string | null;
   /** Null while the workspace has no index. */
   stats(workspaceId: string): IndexStats | null;
   /** To be called after each write of the index; announces `mirror.changed`. */

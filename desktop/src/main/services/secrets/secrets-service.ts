@@ -6,11 +6,13 @@ import { scanSecrets } from "@torvel/creator-core/secrets/scan-secrets";
 import type { DbMigration } from "../../core/database/app-database.ts";
 import type { ServiceContext } from "../../core/service-context.ts";
 import { selectCipher } from "./cipher-choice.ts";
+import { liveTextOf } from "./live-text.ts";
 import { createIndexPlaceholderKey } from "./index-placeholder-key.ts";
 import { createNamedSecrets } from "./named-secrets.ts";
 import { placeholderFor as keyedPlaceholder } from "./placeholder-for.ts";
 import { createSealing } from "./sealing.ts";
 import type { SecretCipher } from "./secret-cipher.ts";
+import { createSecretRestoring } from "./secret-restoring.ts";
 import { createSecretVault } from "./secret-vault.ts";
 import { createSecretsLock } from "./secrets-lock.ts";
 import { createVaultRedaction, type SecretScanner } from "./vault-redaction.ts";
@@ -74,6 +76,18 @@ export function createSecretsService(
   const { probe, ...named } = createNamedSecrets({ db: ctx.db, log }, cipher, lock);
   const vault = createSecretVault({ db: ctx.db, log }, cipher, lock);
   const sealing = createSealing(log, cipher, lock);
+  const { redactAndStore, ...redaction } = createVaultRedaction({
+    log,
+    vault,
+    scan: scanner,
+    placeholderFor,
+  });
+  const restoring = createSecretRestoring({
+    db: ctx.db,
+    vault,
+    liveText: (workspaceId, qname) => liveTextOf(ctx, workspaceId, qname),
+    redactAndStore,
+  });
 
   return {
     cipherKind: cipher.kind,
@@ -81,7 +95,8 @@ export function createSecretsService(
     ...named,
     ...sealing,
     indexPlaceholderKey: createIndexPlaceholderKey(ctx, sealing),
-    ...createVaultRedaction({ log, vault, scan: scanner, placeholderFor }),
+    ...redaction,
+    ...restoring,
     vaultSize: vault.vaultSize,
     unknownPlaceholders: vault.unknownPlaceholders,
     locked: lock.locked,

@@ -4,7 +4,7 @@ import type { SecretFinding } from "@torvel/creator-core/secrets/scan-secrets";
 import type { Logger } from "../../core/logger.ts";
 import { maskSecrets } from "./display-masking.ts";
 import { findKnownValues, type TextRange } from "./known-values.ts";
-import { redactText } from "./redaction.ts";
+import { type Redaction, redactText } from "./redaction.ts";
 import type { SecretVault } from "./secret-vault.ts";
 
 /** A shorter value is too likely to be an ordinary word somewhere else. */
@@ -20,30 +20,39 @@ export interface RedactionParts {
 }
 
 export function createVaultRedaction({ log, vault, scan, placeholderFor }: RedactionParts) {
+  async function findAndReplace(workspaceId: string, text: string): Promise<Redaction> {
+    const key = vault.installationKey();
+    const known = await vault.allValues(workspaceId).catch(() => []);
+    const long = known.filter((value) => value.length >= MIN_KNOWN_VALUE);
+    const copies = findKnownValues(text, long).map(asFinding);
+    return redactText(text, [...scan(text), ...copies], (value) => placeholderFor(key, value));
+  }
+
   /** The text without secrets. They go to the vault, so that a push can put them back. */
   async function redact(
     workspaceId: string,
     text: string,
   ): Promise<{ text: string; count: number }> {
     if (text === "") return { text, count: 0 };
-    const key = vault.installationKey();
-    const known = await vault.allValues(workspaceId).catch(() => []);
-    const long = known.filter((value) => value.length >= MIN_KNOWN_VALUE);
-    const copies = findKnownValues(text, long).map(asFinding);
-    const redaction = redactText(text, [...scan(text), ...copies], (value) =>
-      placeholderFor(key, value),
-    );
-    if (redaction.count > 0) {
-      await vault
-        .store(workspaceId, redaction.secrets, redaction.collisions)
-        .catch((error: unknown) => {
-          log.warn("secret vault unavailable; placeholders cannot be restored", {
-            message: String(error),
-            count: redaction.count,
-          });
-        });
+    const redaction = await findAndReplace(workspaceId, text);
+    const { count } = redaction;
+    try {
+      await vault.store(workspaceId, redaction.secrets, redaction.collisions);
+    } catch (error) {
+      // What matters most is done: the secret does not leave.
+      log.warn("secret vault unavailable; placeholders cannot be restored", {
+        message: String(error),
+        count,
+      });
     }
-    return { text: redaction.text, count: redaction.count };
+    return { text: redaction.text, count };
+  }
+
+  /** Fails where a secret could not be put back later. */
+  async function redactAndStore(workspaceId: string, text: string): Promise<string> {
+    const redaction = await findAndReplace(workspaceId, text);
+    await vault.store(workspaceId, redaction.secrets, redaction.collisions);
+    return redaction.text;
   }
 
   /**
@@ -80,7 +89,7 @@ export function createVaultRedaction({ log, vault, scan, placeholderFor }: Redac
     return maskSecrets(text, also, values, scan);
   }
 
-  return { redact, redactKnown, maskDisplay };
+  return { redact, redactAndStore, redactKnown, maskDisplay };
 }
 
 function asFinding(range: TextRange): SecretFinding {

@@ -1,0 +1,22 @@
+import { parseQname } from "@torvel/creator-core/components/qualified-names";
+import type { ServiceContext } from "../../core/service-context.ts";
+
+/** A component's code as it was last read from Creator; null when there is none to be had. */
+export async function liveTextOf(
+  { services }: ServiceContext,
+  workspaceId: string,
+  qname: string,
+): Promise<string | null> {
+  if (!services.has("mirror")) return null;
+  const mirror = services.get("mirror");
+  const ref = parseQname(qname);
+  try {
+    if (!ref || ref.kind === "function") {
+      return mirror.functionSource(workspaceId, ref?.name ?? qname);
+    }
+    const component = await mirror.getComponent(workspaceId, ref);
+    return component && "code" in component ? (component.code ?? null) : null;
+  } catch {
+    return null;
+  }
+}
