@@ -12,7 +12,7 @@ afterEach(() => {
 });
 
 async function open(ctx: TestContext) {
-  await createMainWindow(ctx, { bridgeScript: "bridge()", devServerUrl: null });
+  await createMainWindow(ctx, { bridgeScript: "/bridge.js", devServerUrl: null });
   const [window] = ctx.platform.hands.windows;
   if (!window) throw new Error("no window");
   return window;

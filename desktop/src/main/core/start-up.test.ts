@@ -18,7 +18,6 @@ let folder: string;
 
 beforeEach(() => {
   folder = mkdtempSync(join(tmpdir(), "torvel-start-"));
-  writeFileSync(join(folder, "window-bridge.js"), "");
   vi.spyOn(process.stdout, "write").mockReturnValue(true);
 });
 afterEach(() => {

@@ -85,10 +85,10 @@ export async function startUp(options: StartUpOptions): Promise<ServiceContext |
     ctx.log.warn("menu install failed", { message: messageOf(error) });
   }
 
-  const bridgeScript = await readFile(join(mainDir, "window-bridge.js"), "utf8");
   await browserReady;
   perfMark("app-ready");
-  const openMainWindow = () => createMainWindow(ctx, { bridgeScript, devServerUrl });
+  const openMainWindow = () =>
+    createMainWindow(ctx, { bridgeScript: join(mainDir, "window-bridge.js"), devServerUrl });
   await openMainWindow();
   perfMark("window-created");
   life.onActivate(() => {
