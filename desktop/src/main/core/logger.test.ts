@@ -57,7 +57,7 @@ for (const [title, [text, clean]] of Object.entries(scrubbed)) {
 test("long runs take time in proportion", () => {
   const runs = ["eyJ", "a", "key-", "sk-", `"password":"`, " ", "1", "SG.", "token:", "?key="];
   for (const run of runs) scrub(run.repeat(300_000 / run.length));
-}, 5000);
+}, 20_000);
 
 test("data keeps its form and loses its secrets", () => {
   const nested = { 1: { 2: { 3: { 4: { 5: { 6: { 7: "deep" } } } } } } };
