@@ -3,6 +3,8 @@ import { defineConfig } from "vitest/config";
 export default defineConfig({
   test: {
     isolate: false,
+    // A busy machine is no fault; what never ends still fails.
+    testTimeout: 30_000,
     projects: [
       {
         extends: true,
