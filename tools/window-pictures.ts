@@ -3,8 +3,8 @@
  *
  *   node tools/window-pictures.ts home="route=home" code="route=explorer&open=fn:Orders.Create"
  *
- * Each is taken dark and light, at 1600 × 1000 and at 1100 × 700, into `pictures/`. What an address can
- * say stands in desktop/src/renderer/development/main.ts.
+ * Each is taken dark and light, at 1600 × 1000 and at 1100 × 700, into `pictures/`; texts of too little
+ * contrast are named. What an address can say stands in desktop/src/renderer/development/main.ts.
  */
 import { join } from "node:path";
 import { chromium } from "playwright-core";
@@ -44,6 +44,8 @@ for (const asked of process.argv.slice(2)) {
       await page.goto(`${address}development/?theme=${theme}&${query.join("=")}`);
       await takePicture(page, `pictures/${name}-${theme}-${size.width}.png`);
     }
+    const texts = await page.evaluate<string[]>("lowContrastTexts()");
+    for (const text of texts) console.log(`${name}, ${theme}: ${text}`);
     await page.close();
   }
 }

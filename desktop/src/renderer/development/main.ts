@@ -17,8 +17,12 @@ import { parseQname } from "../src/creator/kinds.ts";
 import { useNavigation } from "../src/navigation/navigation.ts";
 import { failure, installFakeBridge, type Fixtures } from "../src/rpc/fake-bridge.ts";
 import { startWindow } from "../src/start.tsx";
+import { lowContrastTexts } from "./contrast.ts";
 import { KitGallery } from "./kit-gallery.tsx";
 import { sampleFixtures } from "./sample-fixtures.ts";
+
+// For the pictures, which name the texts that can hardly be read.
+Object.assign(window, { lowContrastTexts });
 
 const query = new URLSearchParams(location.search);
 const fixtures: Fixtures = sampleFixtures({
