@@ -5,8 +5,11 @@
  */
 import { appServiceModule } from "../services/app/app-module.ts";
 import { dbRecoveryServiceModule } from "../services/db-recovery/db-recovery-module.ts";
+import { demoServiceModule } from "../services/demo/demo-module.ts";
 import { secretsServiceModule } from "../services/secrets/secrets-module.ts";
 import { settingsServiceModule } from "../services/settings/settings-module.ts";
+import { syncServiceModule } from "../services/sync/sync-module.ts";
+import { workspacesServiceModule } from "../services/workspaces/workspaces-module.ts";
 import type { ServiceModule } from "./service-module.ts";
 
 export const ALL_SERVICES: readonly ServiceModule[] = [
@@ -19,8 +22,8 @@ export const ALL_SERVICES: readonly ServiceModule[] = [
   // zoho
   // creator-view
   // mcp
-  // workspaces
-  // sync
+  workspacesServiceModule,
+  syncServiceModule,
   // intel
   // mirror
   // features
@@ -37,5 +40,5 @@ export const ALL_SERVICES: readonly ServiceModule[] = [
   // scheduled-runs
   // recovery
   // diagnostics
-  // demo
+  demoServiceModule,
 ];

@@ -1,21 +1,128 @@
-/** What others ask of the workspaces. */
-import type { StoredWorkspace, Workspace } from "@torvel/contracts/workspaces/workspace-record";
-import type { WorkspacePaths } from "./workspace-folder.ts";
+/** The workspaces and their folders. Nobody else writes the records. */
+import { accessSync, constants } from "node:fs";
+import type { AppState } from "@torvel/contracts/app-state";
+import type { AppRef } from "@torvel/contracts/creator/app-ref";
+import type { FolderCheck } from "@torvel/contracts/rpc/areas/workspaces";
+import { sameApp, type Workspace } from "@torvel/contracts/workspaces/workspace-record";
+import { initRepo } from "@torvel/creator-core/history/repository";
+import { messageOf } from "../../core/error-shape.ts";
+import type { ServiceContext } from "../../core/service-context.ts";
+import { cloudSyncedProvider } from "./cloud-folders.ts";
+import { detectEnvironments } from "./environments-detection.ts";
+import { absoluteUserPath, expandHome } from "./user-paths.ts";
+import { createWorkspaceChanges, isFolder } from "./workspace-changes.ts";
+import { createWorkspaceCreation } from "./workspace-creation.ts";
+import { ensureLayout, type WorkspacePaths, workspacePaths } from "./workspace-folder.ts";
+import { createWorkspaceRecords } from "./workspace-records.ts";
+import { removeWorkspace } from "./workspace-removal.ts";
+import { toPublic, WORKSPACE_MIGRATIONS } from "./workspace-store.ts";
 
-export interface WorkspacesService {
-  list(): Workspace[];
-  get(id: string): Workspace | null;
-  /** Fails with `not_found`, as the operations below do. */
-  require(id: string): Workspace;
-  active(): Workspace | null;
-  paths(id: string): WorkspacePaths;
-  /** With the bookkeeping. */
-  stored(id: string): StoredWorkspace;
-  save(workspace: StoredWorkspace): Promise<Workspace>;
+export type WorkspacesService = ReturnType<typeof createWorkspacesService>;
+
+export function createWorkspacesService(ctx: ServiceContext) {
+  ctx.db.migrate("workspaces", WORKSPACE_MIGRATIONS);
+  const records = createWorkspaceRecords(ctx);
+  const { store, list, stored } = records;
+
+  function get(id: string): Workspace | null {
+    const workspace = store.get(id);
+    return workspace && toPublic(workspace);
+  }
+
+  function active(): Workspace | null {
+    if (!ctx.services.has("app")) return null;
+    const id = ctx.services.get("app").getState().activeWorkspaceId;
+    return id === null ? null : get(id);
+  }
+
+  function paths(id: string): WorkspacePaths {
+    const { rootPath, featuresFolder } = stored(id);
+    return workspacePaths(rootPath, featuresFolder);
+  }
+
+  /** Where new workspaces get their folders; those that exist stay where they are. */
+  function parentFolder(): string {
+    const chosen = ctx.flags.e2e ? null : ctx.services.get("settings").get().zoho.mirrorRoot;
+    return chosen ? absoluteUserPath(chosen) : ctx.paths.workspacesRoot;
+  }
+
+  function findByApp(app: AppRef): Workspace | null {
+    const found = list().find(
+      ({ source, app: own }) => source.kind !== "demo" && sameApp(own, app),
+    );
+    return found ?? null;
+  }
+
+  /** Makes what is missing of the folder: a user may have deleted it. */
+  async function ensureFolder(id: string): Promise<void> {
+    const { rootPath, featuresFolder } = stored(id);
+    await ensureLayout(rootPath, featuresFolder.mode === "inside");
+    await initRepo(rootPath);
+  }
+
+  function markNeedsFullStage(id: string, on: boolean): void {
+    const workspace = store.get(id);
+    if (!workspace || workspace.needsFullStage === on) return;
+    store.update({ ...workspace, needsFullStage: on });
+  }
+
+  function detect(id: string): void {
+    detectEnvironments(ctx, records, id).catch((error: unknown) => {
+      ctx.log.warn("environments not detected", { workspaceId: id, message: messageOf(error) });
+    });
+  }
+
+  async function remove(id: string, deleteFiles: boolean): Promise<void> {
+    await removeWorkspace(ctx, records, { id, deleteFiles, parentFolder: parentFolder() });
+  }
+
+  function setActive(id: string): AppState {
+    stored(id);
+    return ctx.services.get("app").setActiveWorkspace(id);
+  }
+
+  async function revealFolder(id: string): Promise<void> {
+    const { rootPath } = stored(id);
+    if (!ctx.flags.e2e) await ctx.platform.desktop.openPath(rootPath).catch(() => {});
+  }
+
+  return {
+    list,
+    get,
+    /** Fails with `not_found`. */
+    require: (id: string) => toPublic(stored(id)),
+    active,
+    paths,
+    parentFolder,
+    findByApp,
+    ensureFolder,
+    stored,
+    save: records.save,
+    emitChanged: records.emitChanged,
+    markNeedsFullStage,
+    ...createWorkspaceCreation(ctx, records, { parentFolder, detectEnvironments: detect }),
+    ...createWorkspaceChanges(ctx, records, detect),
+    remove,
+    setActive,
+    revealFolder,
+  };
 }
 
-declare module "../../core/service-locator.ts" {
-  interface ServiceMap {
-    workspaces: WorkspacesService;
+export async function checkFolder(path: string): Promise<FolderCheck> {
+  const folder = expandHome(path);
+  const exists = await isFolder(folder);
+  return {
+    cloudProvider: cloudSyncedProvider(path),
+    exists,
+    writable: exists && isWritable(folder),
+  };
+}
+
+function isWritable(folder: string): boolean {
+  try {
+    accessSync(folder, constants.W_OK);
+    return true;
+  } catch {
+    return false;
   }
 }

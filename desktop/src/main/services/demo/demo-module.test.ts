@@ -1,0 +1,60 @@
+import { existsSync } from "node:fs";
+import { join } from "node:path";
+import { expect, test } from "vitest";
+import { registerAll } from "../../core/service-life.ts";
+import { createTestContext, type TestContext } from "../../core/test-context.ts";
+import { appServiceModule } from "../app/app-module.ts";
+import { secretsServiceModule } from "../secrets/secrets-module.ts";
+import { settingsServiceModule } from "../settings/settings-module.ts";
+import { syncServiceModule } from "../sync/sync-module.ts";
+import { workspacesServiceModule } from "../workspaces/workspaces-module.ts";
+import { demoServiceModule } from "./demo-module.ts";
+
+const MODULES = [
+  settingsServiceModule,
+  appServiceModule,
+  secretsServiceModule,
+  workspacesServiceModule,
+  syncServiceModule,
+  demoServiceModule,
+];
+
+function application(overrides: Partial<TestContext> = {}): TestContext {
+  const ctx = createTestContext(overrides);
+  registerAll(ctx, MODULES);
+  return ctx;
+}
+
+test("one click makes the sample application browsable, and a restart imports nothing", async () => {
+  const ctx = application();
+  const phases = new Set<string>();
+  ctx.bus.on("sync.progress", ({ phase }) => void phases.add(phase));
+
+  const [workspace, twin] = await Promise.all([
+    ctx.rpc.call("demo.ensureWorkspace", undefined),
+    ctx.rpc.call("demo.ensureWorkspace", undefined),
+  ]);
+  expect(twin.id).toBe(workspace.id);
+  expect(workspace).toMatchObject({ displayName: "Dure Voz", transport: "fixture" });
+  expect(workspace.stats?.functions).toBeGreaterThan(10);
+  expect([...phases]).toEqual([
+    "queued",
+    "parsing",
+    "writing-mirror",
+    "indexing",
+    "committing",
+    "done",
+  ]);
+  expect(existsSync(join(workspace.rootPath, "mirror", "app.json"))).toBe(true);
+  expect(ctx.services.get("app").getState()).toMatchObject({
+    activeWorkspaceId: workspace.id,
+    demoMode: true,
+  });
+
+  await demoServiceModule.stop?.(ctx);
+  const restarted = application({ db: ctx.db, paths: ctx.paths });
+  await demoServiceModule.ready?.(restarted);
+  await restarted.rpc.call("demo.ensureWorkspace", { completeOnboarding: true });
+  expect(await restarted.rpc.call("sync.history", { workspaceId: workspace.id })).toHaveLength(1);
+  expect(restarted.services.get("app").getState().onboarding.completed).toBe(true);
+});
