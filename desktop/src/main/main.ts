@@ -34,6 +34,7 @@ const desktop = createPlatform({
   name: "Torvel",
   userData,
   devTools: !packaged || flags.devTools,
+  debuggingPort: packaged ? null : readPort(environment["TORVEL_DEBUG_PORT"]),
 });
 const platform = flags.e2e ? installNetworkGuard(desktop, { devServerUrl }) : desktop;
 
@@ -57,6 +58,10 @@ try {
   });
 } catch (error) {
   await reportFailedStart(error);
+}
+
+function readPort(text: string | undefined): number | null {
+  return text && /^\d+$/.test(text) ? Number(text) : null;
 }
 
 function readIfThere(path: string | null): string {

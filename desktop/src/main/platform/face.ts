@@ -49,6 +49,8 @@ export interface FaceOptions {
   program: string | null;
   profile: string;
   devTools: boolean;
+  /** Lets tools look into the window through a port on this machine; 0 takes any free one. */
+  debuggingPort?: number | null;
 }
 
 export interface Face {
@@ -101,7 +103,11 @@ export function createFace(options: FaceOptions): Face {
         "No browser was found. Install Chromium, Chrome or Edge, or name one in TORVEL_BROWSER.",
       );
     }
-    const browser = await startBrowser({ program: options.program, profile: options.profile });
+    const browser = await startBrowser({
+      program: options.program,
+      profile: options.profile,
+      flags: debuggingFlags(options.debuggingPort),
+    });
     const session = browser.pipe.browser;
     product = browser.product;
     session.on("Fetch.requestPaused", (request) => void answer(session, request));
@@ -266,4 +272,8 @@ function workAreaOf(screens: Protocol.Emulation.ScreenInfo[]): Rect | null {
   if (!screen) return null;
   const { availLeft: x, availTop: y, availWidth: width, availHeight: height } = screen;
   return { x, y, width, height };
+}
+
+function debuggingFlags(port: number | null | undefined): string[] {
+  return port == null ? [] : [`--remote-debugging-port=${port}`];
 }

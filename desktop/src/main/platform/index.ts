@@ -28,6 +28,8 @@ export interface PlatformOptions {
   userData: string;
   /** Whether the user may open the browser's developer tools. */
   devTools: boolean;
+  /** Lets tools look into the window through a port on this machine; 0 takes any free one. */
+  debuggingPort?: number | null;
   /** Ends the process; the browsers have ended by then. */
   exit?: (code: number) => void;
 }
@@ -38,6 +40,7 @@ export function createPlatform(
     program: findBrowser(),
     profile: join(options.userData, "browser"),
     devTools: options.devTools,
+    debuggingPort: options.debuggingPort ?? null,
   }),
 ): Platform {
   const table = createChannelTable();
