@@ -2,8 +2,9 @@ import { defineConfig } from "vite";
 
 export default defineConfig({
   root: import.meta.dirname,
-  // The development page brings packages of its own; found late, they would load React twice.
-  optimizeDeps: { entries: ["index.html", "development/index.html"] },
+  // Packages that are found only after the page began to load would bring a second React with them, and
+  // gathered folders are seen too late. So every source file counts as a beginning.
+  optimizeDeps: { entries: ["**/*.html", "src/**/*.{ts,tsx}", "!**/*.test.*"] },
   build: {
     outDir: "../../dist/renderer",
     emptyOutDir: true,
