@@ -34,6 +34,7 @@ const WINDOWS_PROGRAMS = [
 const START_ATTEMPTS = 40;
 const CLOSE_LIMIT_MS = 2000;
 const OUTPUT_LENGTH = 2000;
+const LAST_WORDS_MS = 300;
 
 export interface BrowserExit {
   code: number | null;
@@ -180,6 +181,11 @@ function exitOf(child: ChildProcess, errors: Readable): Promise<BrowserExit> {
   });
   return new Promise((resolve) => {
     child.on("error", (error) => resolve({ code: null, signal: null, output: error.message }));
-    child.on("close", (code, signal) => resolve({ code, signal, output: output.trim() }));
+    child.on("exit", (code, signal) => {
+      const end = (): void => resolve({ code, signal, output: output.trim() });
+      child.on("close", end);
+      // Helper processes that outlive the browser may hold its output open.
+      setTimeout(end, LAST_WORDS_MS).unref();
+    });
   });
 }

@@ -128,7 +128,7 @@ describe.skipIf(whyNoDesktop)(title, { timeout: 30_000 }, () => {
 
   test("when the browser is killed, a reload opens the window again", async () => {
     const gone = new Promise((resolve) => window.onRendererGone(resolve));
-    const [browser = 0] = processesBelow(process.pid, desktop.userData);
+    const [browser = 0] = processesBelow(process.pid, "--remote-debugging-pipe");
     process.kill(browser, "SIGKILL");
     expect(await gone).toMatchObject({ reason: "killed" });
     await window.reload();
