@@ -4,7 +4,8 @@ import { mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 import { afterAll, beforeAll, describe, expect, test } from "vitest";
-import { openTestDesktop, processesBelow, whyNoDesktop } from "./test-desktop.ts";
+import { createPlatform } from "./index.ts";
+import { browsersOf, openTestDesktop, whyNoDesktop } from "./test-desktop.ts";
 import type { TestDesktop } from "./test-desktop.ts";
 import type { ShellWindow } from "./types.ts";
 
@@ -112,6 +113,39 @@ describe.skipIf(whyNoDesktop)(title, { timeout: 30_000 }, () => {
     expect(granted).toEqual([file, folder]);
   });
 
+  test("a picked file gives its path", async () => {
+    const session = desktop.hands();
+    const file = join(desktop.userData, "picked.ds");
+    writeFileSync(file, "application");
+    await session.send("Page.setInterceptFileChooserDialog", { enabled: true });
+    const chosen = new Promise<void>((resolve) => {
+      session.on("Page.fileChooserOpened", ({ backendNodeId }) => {
+        void session.send("DOM.setFileInputFiles", { files: [file], backendNodeId }).then(resolve);
+      });
+    });
+    const filters = [{ name: "Applications", extensions: ["ds"] }];
+    expect(await desktop.platform.dialogs.pickFile({ filters })).toBe(file);
+    await chosen;
+  });
+
+  test("a second start reaches the first and opens nothing", async () => {
+    const told = new Promise<void>((resolve) => desktop.platform.life.onSecondStart(resolve));
+    expect(await desktop.platform.life.takeSingleInstance()).toBe(true);
+    const { userData } = desktop;
+    const ended = Promise.withResolvers<number>();
+    const second = createPlatform({
+      name: "Torvel",
+      userData,
+      devTools: false,
+      exit: ended.resolve,
+    });
+    expect(await second.life.takeSingleInstance()).toBe(false);
+    await told;
+    second.life.quit();
+    expect(await ended.promise).toBe(0);
+    expect(browsersOf(process.pid)).toHaveLength(1);
+  });
+
   test("a window made too small springs back", async () => {
     const session = desktop.hands();
     const { windowId } = await session.send("Browser.getWindowForTarget");
@@ -128,7 +162,7 @@ describe.skipIf(whyNoDesktop)(title, { timeout: 30_000 }, () => {
 
   test("when the browser is killed, a reload opens the window again", async () => {
     const gone = new Promise((resolve) => window.onRendererGone(resolve));
-    const [browser = 0] = processesBelow(process.pid, "--remote-debugging-pipe");
+    const [browser = 0] = browsersOf(process.pid);
     process.kill(browser, "SIGKILL");
     expect(await gone).toMatchObject({ reason: "killed" });
     await window.reload();
@@ -146,7 +180,7 @@ describe.skipIf(whyNoDesktop)(title, { timeout: 30_000 }, () => {
       stdio: ["ignore", "pipe", "inherit"],
     });
     await new Promise((resolve) => main.stdout.once("data", resolve));
-    const browsers = processesBelow(main.pid ?? 0, userData);
+    const browsers = browsersOf(main.pid ?? 0);
     expect(browsers).not.toEqual([]);
     main.kill("SIGKILL");
     await until(() => browsers.every((id) => !isRunning(id)));

@@ -171,22 +171,17 @@ export async function openTestDesktop(): Promise<TestDesktop> {
   };
 }
 
-/** The processes below this one whose command line holds the text. */
-export function processesBelow(parent: number, text: string): number[] {
-  const parentById = new Map<number, number>();
-  for (const name of readdirSync("/proc")) {
-    const stat = /^\d+$/.test(name) && readProcess(join("/proc", name, "stat"));
-    // The program's name stands in brackets and may hold anything.
-    if (stat)
-      parentById.set(Number(name), Number(stat.slice(stat.lastIndexOf(")") + 2).split(" ")[1]));
-  }
-  const isBelow = (id: number): boolean => {
-    const above = parentById.get(id);
-    return above !== undefined && (above === parent || isBelow(above));
-  };
-  return [...parentById.keys()].filter(
-    (id) => isBelow(id) && readProcess(`/proc/${id}/cmdline`).includes(text),
-  );
+/** The browsers that this process has started. */
+export function browsersOf(parent: number): number[] {
+  return readdirSync("/proc")
+    .filter((name) => /^\d+$/.test(name))
+    .filter((id) => {
+      // The program's name stands in brackets and may hold anything.
+      const stat = readProcess(`/proc/${id}/stat`).split(")").at(-1)?.trim().split(" ");
+      const command = readProcess(`/proc/${id}/cmdline`);
+      return stat?.[1] === String(parent) && command.includes("--remote-debugging-pipe");
+    })
+    .map(Number);
 }
 
 function readProcess(file: string): string {
