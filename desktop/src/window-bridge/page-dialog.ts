@@ -69,6 +69,7 @@ export function showDialog(options: PageDialog): Promise<DialogAnswer> {
   }
   if (field) {
     field.value = options.text ?? "";
+    field.autofocus = true;
     field.addEventListener("keydown", (event) => {
       if (event.key === "Enter") answer({ button: options.default });
     });

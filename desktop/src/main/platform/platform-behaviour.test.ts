@@ -53,12 +53,21 @@ function fakeStage(): Stage {
 function realStage(desktop: TestDesktop): Stage {
   const { platform, hands } = desktop;
   let newest: ShellWindow;
+  let open = false;
   const click = (label: string): string => `
     [...document.querySelector("torvel-dialog").shadowRoot.querySelectorAll("button")]
       .find((button) => button.textContent === ${JSON.stringify(label)}).click()`;
   return {
     platform,
-    openWindow: async () => (newest = await desktop.openWindow()),
+    // A window costs half a second, so one that stands serves the next behaviour too.
+    async openWindow() {
+      if (!open) {
+        newest = await desktop.openWindow();
+        open = true;
+        newest.onClosed(() => void (open = false));
+      }
+      return newest;
+    },
     call: (method, params) =>
       desktop.run(newest, `torvel.invoke(${JSON.stringify(method)}, ${JSON.stringify(params)})`),
     async clickClose() {
@@ -180,20 +189,17 @@ describe("the platform in memory", () => {
   }
 });
 
-describe.skipIf(whyNoDesktop)(
-  `the platform over a browser${whyNoDesktop ? `: ${whyNoDesktop}` : ""}`,
-  () => {
-    let desktop: TestDesktop;
-    beforeAll(async () => {
-      desktop = await openTestDesktop();
-    });
-    afterAll(() => desktop.close());
+const realTitle = `the platform over a browser${whyNoDesktop ? `: ${whyNoDesktop}` : ""}`;
+describe.skipIf(whyNoDesktop)(realTitle, () => {
+  let desktop: TestDesktop;
+  let stage: Stage;
+  beforeAll(async () => {
+    desktop = await openTestDesktop();
+    stage = realStage(desktop);
+  });
+  afterAll(() => desktop.close());
 
-    for (const [title, behaviour] of Object.entries(BEHAVIOURS)) {
-      test(title, { timeout: 20_000 }, async () => {
-        await behaviour(realStage(desktop));
-        desktop.closeWindows();
-      });
-    }
-  },
-);
+  for (const [title, behaviour] of Object.entries(BEHAVIOURS)) {
+    test(title, () => behaviour(stage));
+  }
+});

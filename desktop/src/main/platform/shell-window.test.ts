@@ -18,13 +18,13 @@ async function until<T>(look: () => T | Promise<T>): Promise<T> {
 }
 
 const title = `the shell window${whyNoDesktop ? `: ${whyNoDesktop}` : ""}`;
-describe.skipIf(whyNoDesktop)(title, { timeout: 30_000 }, () => {
+describe.skipIf(whyNoDesktop)(title, () => {
   let desktop: TestDesktop;
   let window: ShellWindow;
   beforeAll(async () => {
     desktop = await openTestDesktop();
     window = await desktop.openWindow();
-  }, 30_000);
+  });
   afterAll(() => desktop.close());
 
   test("a page can't replace the bridge, nor reach beneath it", async () => {

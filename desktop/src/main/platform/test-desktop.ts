@@ -46,7 +46,6 @@ export interface TestDesktop {
   hands(): PipeSession;
   /** Resolves when the application has ended, with its exit code. */
   ended: Promise<number>;
-  closeWindows(): void;
   close(): Promise<void>;
 }
 
@@ -103,7 +102,6 @@ export async function openTestDesktop(): Promise<TestDesktop> {
         }),
     },
   );
-  const windows: ShellWindow[] = [];
   const requests: TestDesktop["requests"] = [];
   const answers = new Map<number, PromiseWithResolvers<unknown>>();
   const ready = new Set<() => void>();
@@ -143,7 +141,6 @@ export async function openTestDesktop(): Promise<TestDesktop> {
         bridgeScript,
         args: ["--torvel-perf"],
       });
-      windows.push(window);
       const isReady = new Promise<void>((resolve) => ready.add(resolve));
       await Promise.all([window.load("app://torvel/index.html"), isReady]);
       return window;
@@ -161,7 +158,6 @@ export async function openTestDesktop(): Promise<TestDesktop> {
       return page.session;
     },
     ended: ended.promise,
-    closeWindows: () => windows.splice(0).forEach((window) => window.close()),
     async close() {
       platform.life.quit();
       await ended.promise;
