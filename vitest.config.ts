@@ -5,6 +5,7 @@ export default defineConfig({
     isolate: false,
     // A busy machine is no fault; what never ends still fails.
     testTimeout: 30_000,
+    hookTimeout: 30_000,
     projects: [
       {
         extends: true,
