@@ -1,7 +1,6 @@
 /** The questions that Torvel asks before it closes. */
 import type { Dialogs } from "../platform/types.ts";
 import { countEdits, type CloseReason, type UnsavedChoice } from "./close-gate.ts";
-import { serviceIfAny } from "./kernel-services.ts";
 import type { ServiceContext } from "./service-context.ts";
 import { shutdownOf } from "./shutdown-state.ts";
 import type { UnsavedEdit } from "./unsaved-edits-channel.ts";
@@ -66,7 +65,7 @@ export async function mayQuit(ctx: ServiceContext): Promise<boolean> {
 /** 0 also when the service is missing or can't say: a warning must not keep Torvel from closing. */
 export async function schedulesOn(ctx: ServiceContext): Promise<number> {
   try {
-    return (await serviceIfAny(ctx, "scheduledRuns")?.onCount()) ?? 0;
+    return (await ctx.services.find("scheduledRuns")?.onCount()) ?? 0;
   } catch {
     return 0;
   }

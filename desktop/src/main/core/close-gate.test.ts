@@ -139,7 +139,7 @@ test("closing only the window does not wait for a push; a quit that joins it doe
 
 test("schedules are asked about once, and a broken service does not keep Torvel open", async () => {
   let count = () => 2;
-  ctx.services.provide("scheduledRuns" as never, { onCount: () => count() } as never);
+  ctx.services.provide("scheduledRuns", { onCount: () => count() });
   expect(await close()).toBe(false);
   expect(asked()).toMatchObject([{ message: "Scheduled runs stop while Torvel is closed" }]);
   ctx.platform.hands.answers.push(1);

@@ -1,6 +1,5 @@
 /** The one window: made at start-up, and on macOS again after it was closed. */
 import type { Rect, ShellWindow } from "../platform/types.ts";
-import { serviceIfAny } from "./kernel-services.ts";
 import { watchShellRenderer } from "./renderer-crash-policy.ts";
 import type { ServiceContext } from "./service-context.ts";
 import { SHELL_START } from "./shell-scheme.ts";
@@ -40,6 +39,7 @@ export async function createMainWindow(
   });
 
   let open = true;
+  let died = false;
   windows.add({
     pageId: window.id,
     send: (channel, payload) => {
@@ -48,6 +48,7 @@ export async function createMainWindow(
     isFocused: () => open && window.isFocused(),
   });
   windows.main = window;
+  window.onRendererGone(() => void (died = true));
   watchShellRenderer(window, ctx);
   guardWindowClose(window, ctx);
   window.onClosed(() => {
@@ -58,7 +59,12 @@ export async function createMainWindow(
     if (windows.main === window) windows.main = null;
   });
 
-  await window.load(devServerUrl ?? SHELL_START);
+  try {
+    await window.load(devServerUrl ?? SHELL_START);
+  } catch (error) {
+    // A closed window needs no page any more, and a page that died is loaded again by itself.
+    if (open && !died) throw error;
+  }
   return window;
 }
 
@@ -69,7 +75,7 @@ export function focusMainWindow(ctx: ServiceContext): void {
 }
 
 function applyTheme(ctx: ServiceContext): void {
-  const settings = serviceIfAny(ctx, "settings");
+  const settings = ctx.services.find("settings");
   if (settings) ctx.platform.theme.setSource(settings.get().appearance.theme);
 }
 

@@ -1,5 +1,4 @@
 /** The last resort: after an uncaught failure the state can't be trusted, so runs pause and the process ends. */
-import { serviceIfAny } from "./kernel-services.ts";
 import type { ServiceContext } from "./service-context.ts";
 import { withTimeout } from "./with-timeout.ts";
 
@@ -28,7 +27,7 @@ export function installProcessGuards(
       ctx.log.error("uncaught exception: pausing runs and exiting", describe(error)),
     );
     await attempt(async () => {
-      const ship = serviceIfAny(ctx, "ship");
+      const ship = ctx.services.find("ship");
       if (ship) await withTimeout(ship.engine.stopAll(), STOP_BUDGET_MS);
     });
     await attempt(() => ctx.db.close());

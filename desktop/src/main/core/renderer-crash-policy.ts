@@ -1,7 +1,6 @@
 /** When the window's page dies: the first time it is loaded again, soon after that the user decides. */
 import type { ShellWindow } from "../platform/types.ts";
 import { messageOf } from "./error-shape.ts";
-import { serviceIfAny } from "./kernel-services.ts";
 import type { ServiceContext } from "./service-context.ts";
 import { shutdownOf } from "./shutdown-state.ts";
 import { pause } from "./with-timeout.ts";
@@ -35,7 +34,7 @@ export function watchShellRenderer(window: ShellWindow, ctx: ServiceContext): vo
 
   function reloadWithNotice(): void {
     lastReloadAt = Date.now();
-    serviceIfAny(ctx, "app")?.setShellNotice({
+    ctx.services.find("app")?.setShellNotice({
       id: `shell-reloaded-${lastReloadAt}`,
       title: "Torvel reloaded this window",
       body: `Torvel reloaded after a problem. ${LOST} ${KEPT}`,

@@ -3,7 +3,6 @@
  * marked degraded; the others go on without it.
  */
 import { messageOf } from "./error-shape.ts";
-import { serviceIfAny } from "./kernel-services.ts";
 import type { ServiceContext } from "./service-context.ts";
 import type { ServiceModule } from "./service-module.ts";
 
@@ -28,7 +27,7 @@ export async function startAll(
       degrade(ctx, module, "failed to start", error);
     }
   }
-  serviceIfAny(ctx, "app")?.publishState();
+  ctx.services.find("app")?.publishState();
 }
 
 /** Nobody waits for this work: it may take long. */
@@ -38,7 +37,7 @@ export function readyAll(ctx: ServiceContext, modules: readonly ServiceModule[])
       .then(() => module.ready?.(ctx))
       .catch((error: unknown) => {
         degrade(ctx, module, "ready() failed", error);
-        serviceIfAny(ctx, "app")?.publishState();
+        ctx.services.find("app")?.publishState();
       });
   }
 }
@@ -46,5 +45,5 @@ export function readyAll(ctx: ServiceContext, modules: readonly ServiceModule[])
 function degrade(ctx: ServiceContext, module: ServiceModule, what: string, error: unknown): void {
   const message = messageOf(error);
   ctx.log.error(`service ${module.name} ${what}`, { message });
-  serviceIfAny(ctx, "app")?.markDegraded(module.name, message);
+  ctx.services.find("app")?.markDegraded(module.name, message);
 }

@@ -14,6 +14,8 @@ export interface ServiceLocator {
   /** Look a service up at the moment of the call, never while registering. */
   get<K extends keyof ServiceMap>(name: K): ServiceMap[K];
   has(name: keyof ServiceMap): boolean;
+  /** Null for a service that is not part of this build or failed to register. */
+  find<K extends keyof ServiceMap>(name: K): ServiceMap[K] | null;
 }
 
 export function createServiceLocator(): ServiceLocator {
@@ -26,5 +28,6 @@ export function createServiceLocator(): ServiceLocator {
       return service as never;
     },
     has: (name) => services.get(name) != null,
+    find: (name) => (services.get(name) ?? null) as never,
   };
 }

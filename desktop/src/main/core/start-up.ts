@@ -91,6 +91,7 @@ export async function startUp(options: StartUpOptions): Promise<ServiceContext |
     createMainWindow(ctx, { bridgeScript: join(mainDir, "window-bridge.js"), devServerUrl });
   await openMainWindow();
   perfMark("window-created");
+  if (quitSequence.isQuitting()) return ctx;
   life.onActivate(() => {
     if (ctx.windows.main) return;
     openMainWindow().catch((error: unknown) => {

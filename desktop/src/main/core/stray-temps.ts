@@ -1,6 +1,5 @@
 import { cleanupTemps } from "@torvel/creator-core/files/atomic-write";
 import { messageOf } from "./error-shape.ts";
-import { serviceIfAny } from "./kernel-services.ts";
 import type { ServiceContext } from "./service-context.ts";
 
 /** Folders with their own order, or too large to look through at each start. */
@@ -11,7 +10,7 @@ export async function cleanupStrayTemps(ctx: ServiceContext): Promise<void> {
   const log = ctx.log.child("temp-cleanup");
   await cleanupTemps(ctx.paths.userData, { log, depth: 1, skip: KEPT_BY_OTHERS });
   await cleanupTemps(ctx.paths.tmp, { log, depth: 1 });
-  const workspaces = serviceIfAny(ctx, "workspaces");
+  const workspaces = ctx.services.find("workspaces");
   for (const { id } of workspaces?.list() ?? []) {
     try {
       const { features, dotTorvel } = workspaces!.paths(id);
