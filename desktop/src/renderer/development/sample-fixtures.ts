@@ -11,6 +11,7 @@ import {
   parseQname,
   qnameOf,
 } from "@torvel/creator-core/components/qualified-names";
+import { lintDeluge } from "@torvel/creator-core/deluge/lint/engine";
 import { ACME_MODEL, ACME_OPS_APP } from "@torvel/creator-core/demo/sample-application";
 import { displayNameOf } from "../src/creator/kinds.ts";
 import { failure, type FakeBridge, type Fixtures } from "../src/rpc/fake-bridge.ts";
@@ -290,7 +291,7 @@ function detailOf(ref: ComponentRef): ComponentDetail {
       contentHash: "0".repeat(64),
       calledBy: graph.edges.filter(({ to }) => to === qname).map(({ from }) => from),
       calls: graph.edges.filter(({ from }) => from === qname).map(({ to }) => to),
-      lint: [],
+      lint: lintDeluge(found.code, { context: "function", saved: true }),
       flags: [],
       lastChangedAt: minutesAgo(60 * 30),
     };

@@ -1,8 +1,4 @@
-import { FileCode } from "lucide-react";
-import { ActionButton } from "../kit/button.tsx";
-import { EmptyState } from "../kit/messages.tsx";
 import { PanelErrorBoundary } from "../kit/panel-error.tsx";
-import { commandNamed, runCommand } from "../navigation/commands.ts";
 import { fileKey, useNavigation, type RightTab } from "../navigation/navigation.ts";
 import { useActiveWorkspaceId } from "../state/app-state.ts";
 import { PANES, type Pane } from "./views.ts";
@@ -33,25 +29,5 @@ export function RightPane({ tab }: { tab: RightTab }) {
 
 /** The middle of the editor layout. */
 export function FilePane() {
-  const fileRef = useNavigation(({ right }) => right.fileRef);
-  if (fileRef) return <RightPane tab="file" />;
-  const quickOpen = commandNamed("ui.quickOpen");
-  return (
-    <EmptyState
-      title="No file is open"
-      body="Pick a component on the left to read it here."
-      action={
-        quickOpen && (
-          <ActionButton
-            icon={<FileCode size={14} aria-hidden />}
-            kbd="Mod+P"
-            onClick={() => runCommand("ui.quickOpen")}
-          >
-            Open component
-          </ActionButton>
-        )
-      }
-      testId="no-file"
-    />
-  );
+  return <RightPane tab="file" />;
 }
