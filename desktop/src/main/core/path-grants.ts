@@ -1,4 +1,5 @@
 import { isAbsolute, resolve } from "node:path";
+import { TorvelError } from "./torvel-error.ts";
 
 /** Paths that the user picked or dropped a moment ago: each may be read once. */
 export interface PathGrants {
@@ -39,6 +40,24 @@ export function createPathGrants({
     consume: (path) => has(path) && expiryByPath.delete(keyOf(path) ?? ""),
     has,
   };
+}
+
+/**
+ * Works on a file that the window names: only one that the user picked. The choice stays good when
+ * the work fails, so that it can be tried again.
+ */
+export async function withPickedPath<T>(
+  grants: PathGrants,
+  { path, refusal }: { path: string; refusal: string },
+  work: () => Promise<T>,
+): Promise<T> {
+  if (!grants.consume(path)) throw new TorvelError("forbidden_sender", refusal);
+  try {
+    return await work();
+  } catch (error) {
+    grants.grant(path);
+    throw error;
+  }
 }
 
 /** Null for what can't be granted. The window sends the paths, so anything may come. */

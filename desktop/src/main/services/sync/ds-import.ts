@@ -30,6 +30,8 @@ interface ImportRequest {
   deleteAfter?: boolean;
 }
 
+export type Imports = ReturnType<typeof createImports>;
+
 export function createImports(
   ctx: ServiceContext,
   runs: RunLifeCycle,

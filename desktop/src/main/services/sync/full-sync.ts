@@ -17,6 +17,8 @@ interface StartOptions {
   verify?: VerifyRequest[];
 }
 
+export type FullSync = ReturnType<typeof createFullSync>;
+
 export function createFullSync(
   ctx: ServiceContext,
   runs: RunLifeCycle,

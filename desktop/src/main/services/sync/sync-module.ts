@@ -1,4 +1,6 @@
 import { resolve } from "node:path";
+import { messageOf } from "../../core/error-shape.ts";
+import { withPickedPath } from "../../core/path-grants.ts";
 import type { ServiceContext } from "../../core/service-context.ts";
 import type { ServiceModule } from "../../core/service-module.ts";
 import { TorvelError } from "../../core/torvel-error.ts";
@@ -20,6 +22,16 @@ export const syncServiceModule: ServiceModule = {
   },
 
   start: ({ services }) => services.get("sync").recoverInterrupted(),
+
+  async ready({ services, log }) {
+    const sync = services.get("sync");
+    for (const { id } of services.get("workspaces").list()) {
+      await sync.rebuildIfStale(id).catch((error: unknown) => {
+        log.warn("re-index failed", { workspaceId: id, message: messageOf(error) });
+      });
+    }
+  },
+
   stop: ({ services }) => services.get("sync").shutdown(),
 };
 
@@ -33,10 +45,9 @@ function handleMethods({ rpc, pathGrants }: ServiceContext, sync: SyncService): 
   rpc.handle("sync.cancel", ({ runId }) => sync.cancel(runId));
   rpc.handle("sync.status", ({ workspaceId }) => sync.status(workspaceId));
   rpc.handle("sync.history", ({ workspaceId, limit }) => sync.history(workspaceId, limit));
-  rpc.handle("sync.importDs", async ({ workspaceId, path }) => {
-    if (!pathGrants.consume(path)) {
-      throw new TorvelError("forbidden_sender", "Choose the .ds file with the file picker");
-    }
-    return sync.importDsBackground(workspaceId, resolve(path));
-  });
+  rpc.handle("sync.importDs", ({ workspaceId, path }) =>
+    withPickedPath(pathGrants, { path, refusal: "Choose the .ds file with the file picker" }, () =>
+      sync.importDsBackground(workspaceId, resolve(path)),
+    ),
+  );
 }

@@ -6,6 +6,7 @@ import { createImports, validateDsPath } from "./ds-import.ts";
 import { createFullSync } from "./full-sync.ts";
 import { recoverInterrupted } from "./interrupted-runs.ts";
 import { createPipelineRunner } from "./pull-run.ts";
+import { rebuildIfStale } from "./reindex.ts";
 import { type ActiveRun, copyOf, createRunLifeCycle } from "./run-life-cycle.ts";
 import { createRunStore, SYNC_MIGRATIONS } from "./run-store.ts";
 import { createWorkspaceQueues } from "./workspace-queues.ts";
@@ -20,8 +21,8 @@ export function createSyncService(ctx: ServiceContext) {
   const store = createRunStore(ctx.db);
   const runs = createRunLifeCycle(ctx, store);
   const pulling = { queues: createWorkspaceQueues(), runPipeline: createPipelineRunner(ctx, runs) };
-  const { start, startBackground, verifyFull } = createFullSync(ctx, runs, pulling);
-  const { importDs, importDsFile, importDsBackground } = createImports(ctx, runs, pulling);
+  const { startFull, start, startBackground, verifyFull } = createFullSync(ctx, runs, pulling);
+  const { startImport, ...imports } = createImports(ctx, runs, pulling);
 
   function activeOf(workspaceId: string): ActiveRun[] {
     return [...runs.active.values()].filter(({ run }) => run.workspaceId === workspaceId);
@@ -59,9 +60,9 @@ export function createSyncService(ctx: ServiceContext) {
     startBackground,
     verifyFull,
     validateDsPath,
-    importDs,
-    importDsFile,
-    importDsBackground,
+    ...imports,
+    rebuildIfStale: (workspaceId: string, parserVersion?: string) =>
+      rebuildIfStale(ctx, { startImport, startFull }, { workspaceId, parserVersion }),
     latest,
     status: latest,
     history: store.history,

@@ -1,3 +1,4 @@
+import { withPickedPath } from "../../core/path-grants.ts";
 import type { ServiceContext } from "../../core/service-context.ts";
 import type { ServiceModule } from "../../core/service-module.ts";
 import { isFolder } from "./workspace-changes.ts";
@@ -30,10 +31,15 @@ export const workspacesServiceModule: ServiceModule = {
   },
 };
 
-function handleMethods({ rpc }: ServiceContext, workspaces: WorkspacesService): void {
+function handleMethods({ rpc, pathGrants }: ServiceContext, workspaces: WorkspacesService): void {
   rpc.handle("workspaces.list", () => workspaces.list());
   rpc.handle("workspaces.get", ({ workspaceId }) => workspaces.require(workspaceId));
-  rpc.handle("workspaces.create", ({ source }) => workspaces.create(source));
+  rpc.handle("workspaces.create", ({ source }) => {
+    const create = () => workspaces.create(source);
+    if (source.kind !== "ds-file") return create();
+    const refusal = "Choose the .ds file with the file picker";
+    return withPickedPath(pathGrants, { path: source.path, refusal }, create);
+  });
   rpc.handle("workspaces.remove", ({ workspaceId, deleteFiles }) =>
     workspaces.remove(workspaceId, deleteFiles),
   );
