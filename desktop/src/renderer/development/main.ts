@@ -6,6 +6,8 @@
  * - `setup` begins before the window is set up, `empty` without a workspace
  * - `route=home`, `explorer` or `settings`; `open=fn:Orders.Create_Order` opens components
  * - `slow=mirror.tree` never answers that method, `fail=mirror.tree` answers it with a failure
+ * - `command=palette.toggle` runs that command; `click=connect-option-demo` presses the element of that
+ *   test id; `type=cust` types into the focused field
  * - `degraded=secrets` marks that service as failed
  * - `many=20000` adds that many functions to the tree
  * - `kit` shows the controls instead, `kit=confirm` with that overlay open
@@ -14,6 +16,7 @@ import type { AppState } from "@torvel/contracts/app-state";
 import { createElement } from "react";
 import { createRoot } from "react-dom/client";
 import { parseQname } from "../src/creator/kinds.ts";
+import { runCommand } from "../src/navigation/commands.ts";
 import { useNavigation } from "../src/navigation/navigation.ts";
 import { failure, installFakeBridge, type Fixtures } from "../src/rpc/fake-bridge.ts";
 import { startWindow } from "../src/start.tsx";
@@ -72,4 +75,12 @@ setTimeout(() => {
     const ref = parseQname(qname);
     if (ref) openFile(ref);
   }
+  for (const command of query.getAll("command")) runCommand(command);
 }, 50);
+setTimeout(() => {
+  for (const id of query.getAll("click")) {
+    document.querySelector<HTMLElement>(`[data-testid="${id}"]`)?.click();
+  }
+  const typed = query.get("type");
+  if (typed !== null) document.execCommand("insertText", false, typed);
+}, 200);

@@ -4,6 +4,7 @@ import "./styles/base.css";
 import { installCommands } from "./navigation/command-folder.ts";
 import { installHistory } from "./navigation/history.ts";
 import { installLayoutPrefs } from "./navigation/layout-prefs.ts";
+import { installRecentComponents } from "./palette/recent.ts";
 import { installAppearanceSync } from "./shell/appearance.ts";
 import { installCloseGate } from "./shell/close-gate.ts";
 import { RootErrorBoundary } from "./shell/crash-screen.tsx";
@@ -16,6 +17,7 @@ export function startWindow(): void {
   installCommands();
   installLayoutPrefs();
   installHistory();
+  installRecentComponents();
   installAppearanceSync();
   initWorkspaceStatus();
   installCloseGate();

@@ -3,6 +3,7 @@ import { useExplorerPlace } from "../navigation/explorer-place.ts";
 import { useLayoutPrefs } from "../navigation/layout-prefs.ts";
 import { useNavigation } from "../navigation/navigation.ts";
 import { layoutOfRoute } from "../navigation/routes.ts";
+import { PaletteHost } from "../palette/palette-host.tsx";
 import { useActiveWorkspaceId } from "../state/app-state.ts";
 import { CenterPane } from "./center-pane.tsx";
 import { ShellNotice } from "./reload-notice.tsx";
@@ -22,6 +23,7 @@ export function MainLayout() {
       <div className="shell-columns">
         {layout === "editor" ? <EditorColumns /> : <AgentColumns />}
       </div>
+      <PaletteHost />
     </div>
   );
 }

@@ -1,0 +1,85 @@
+import type { SearchHit } from "@torvel/contracts/mirror/search-results";
+import { displayNameOf, KIND_META, qnameOf, type ComponentRef } from "../../creator/kinds.ts";
+import { componentMenu } from "../../explorer/component-menu.tsx";
+import { KindTile } from "../../kit/kind-icon.tsx";
+import { useNavigation } from "../../navigation/navigation.ts";
+import { useRpcQuery } from "../../rpc/query.ts";
+import { relativeAgeLabel } from "../../text/ages.ts";
+import { focusOpenedComponent } from "../focus-opened.ts";
+import { rerankComponents } from "../ranking.ts";
+import { useRecentComponents } from "../recent.ts";
+import type { PaletteAction, PaletteRow, PaletteSource } from "../row.ts";
+
+const MOST_HITS = 40;
+const MOST_RECENT = 7;
+
+export const componentSource: PaletteSource = {
+  id: "components",
+  order: 10,
+  useRows({ mode, text }, workspaceId) {
+    const recent = useRecentComponents(workspaceId);
+    const searching = workspaceId !== null && mode !== "commands" && text !== "";
+    const { data, loading, error, refetch } = useRpcQuery(
+      "mirror.search",
+      { workspaceId: workspaceId ?? "", query: text, limit: MOST_HITS },
+      { enabled: searching },
+    );
+    if (mode === "commands" || workspaceId === null) return { rows: [] };
+    if (!searching) {
+      return {
+        rows: recent.slice(0, MOST_RECENT).map(({ ref, at }) => ({
+          ...componentRow(ref, "r"),
+          group: "Recent",
+          meta: relativeAgeLabel(at),
+        })),
+      };
+    }
+    return {
+      rows: error ? [] : rerankComponents(text, data ?? []).map(hitRow),
+      loading,
+      error: error ? error.message : null,
+      retry: refetch,
+    };
+  },
+};
+
+function hitRow({ ref, subtitle }: SearchHit): PaletteRow {
+  return { ...componentRow(ref, "c"), ...(subtitle && { subtitle }) };
+}
+
+function componentRow(ref: ComponentRef, prefix: "c" | "r"): PaletteRow {
+  const actions = componentActions(ref);
+  return {
+    id: `${prefix}:${ref.kind}:${ref.parent ?? ""}:${ref.name}`,
+    group: "Components",
+    kind: "component",
+    text: displayNameOf(ref),
+    mono: true,
+    subtitle: KIND_META[ref.kind].label,
+    tile: <KindTile key={qnameOf(ref)} kind={ref.kind} />,
+    run: () => openComponent(ref),
+    actions,
+  };
+}
+
+/** The same as in every list of components; opening also takes the reader to the code. */
+export function componentActions(ref: ComponentRef): PaletteAction[] {
+  return componentMenu(ref).flatMap((entry) =>
+    entry === "separator" || typeof entry.label !== "string"
+      ? []
+      : [
+          {
+            id: entry.id,
+            title: entry.label,
+            icon: entry.icon,
+            ...(entry.shortcut && { hint: entry.shortcut }),
+            run: entry.id === "open" ? () => openComponent(ref) : entry.onSelect,
+          },
+        ],
+  );
+}
+
+function openComponent(ref: ComponentRef): void {
+  useNavigation.getState().openFile(ref);
+  focusOpenedComponent();
+}
