@@ -17,6 +17,7 @@ const SHUTDOWN_MS = 2000;
 export type SyncService = ReturnType<typeof createSyncService>;
 
 export function createSyncService(ctx: ServiceContext) {
+  const sessionStartMs = Date.now();
   ctx.db.migrate("sync", SYNC_MIGRATIONS);
   const store = createRunStore(ctx.db);
   const runs = createRunLifeCycle(ctx, store);
@@ -71,7 +72,7 @@ export function createSyncService(ctx: ServiceContext) {
     cancelWorkspace: (workspaceId: string) => stopRuns(activeOf(workspaceId)),
     /** Forgets the workspace's runs, inside the caller's transaction. */
     purgeWorkspace: store.removeWorkspace,
-    recoverInterrupted: () => recoverInterrupted(ctx, store),
+    recoverInterrupted: () => recoverInterrupted(ctx, store, sessionStartMs),
     shutdown,
   };
 }
