@@ -33,6 +33,7 @@ const devServerUrl = packaged ? null : environment["TORVEL_DEV_SERVER_URL"] || n
 const desktop = createPlatform({
   name: "Torvel",
   userData,
+  bridgeScript: join(mainDir, "window-bridge.js"),
   devTools: !packaged || flags.devTools,
   debuggingPort: packaged ? null : readPort(environment["TORVEL_DEBUG_PORT"]),
 });

@@ -12,7 +12,7 @@ afterEach(() => {
 });
 
 async function open(ctx: TestContext) {
-  await createMainWindow(ctx, { bridgeScript: "/bridge.js", devServerUrl: null });
+  await createMainWindow(ctx, { devServerUrl: null });
   const [window] = ctx.platform.hands.windows;
   if (!window) throw new Error("no window");
   return window;
@@ -121,7 +121,6 @@ test("closing the window quits, and on macOS closes only the window after asking
     size: { x: 0, y: 0, width: 9, height: 9 },
     minimum: { width: 1, height: 1 },
     background: "",
-    bridgeScript: "",
     args: [],
   });
   guardWindowClose(shell, mac, "darwin");

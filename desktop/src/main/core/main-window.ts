@@ -8,14 +8,13 @@ import { guardWindowClose } from "./window-close-guard.ts";
 
 export interface MainWindowOptions {
   /** The file of the script that joins the page to the main process. */
-  bridgeScript: string;
   /** Unpackaged builds may load the interface from its development server. */
   devServerUrl: string | null;
 }
 
 export async function createMainWindow(
   ctx: ServiceContext,
-  { bridgeScript, devServerUrl }: MainWindowOptions,
+  { devServerUrl }: MainWindowOptions,
 ): Promise<ShellWindow> {
   const { bus, flags, platform, windows } = ctx;
   applyTheme(ctx);
@@ -26,7 +25,6 @@ export async function createMainWindow(
     size: centred(size, workArea),
     minimum: { width: size.minWidth, height: size.minHeight },
     background: windowBackground(platform.theme.dark()),
-    bridgeScript,
     args: flags.packaged ? [] : ["--torvel-perf"],
     hidden: flags.e2e,
   });

@@ -87,8 +87,7 @@ export async function startUp(options: StartUpOptions): Promise<ServiceContext |
 
   await browserReady;
   perfMark("app-ready");
-  const openMainWindow = () =>
-    createMainWindow(ctx, { bridgeScript: join(mainDir, "window-bridge.js"), devServerUrl });
+  const openMainWindow = () => createMainWindow(ctx, { devServerUrl });
   await openMainWindow();
   perfMark("window-created");
   if (quitSequence.isQuitting()) return ctx;

@@ -1,7 +1,7 @@
 /** The platform over an installed browser: the only place that puts its parts together. */
-import { readFileSync, writeFileSync } from "node:fs";
+import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import type { Server } from "node:net";
-import { join } from "node:path";
+import { dirname, join } from "node:path";
 import { findBrowser } from "./browser.ts";
 import { createChannelTable } from "./channels.ts";
 import { createDesktop } from "./desktop.ts";
@@ -26,6 +26,8 @@ export interface PlatformOptions {
   name: string;
   /** Holds the browser's profile and the mark of the running instance. */
   userData: string;
+  /** The file of the script that runs in each window before the page's own. */
+  bridgeScript: string;
   /** Whether the user may open the browser's developer tools. */
   devTools: boolean;
   /** Lets tools look into the window through a port on this machine; 0 takes any free one. */
@@ -49,7 +51,6 @@ export function createPlatform(
   const exit = options.exit ?? ((code: number) => process.exit(code));
   let lock: Server | null = null;
   let lastWindowId = 0;
-  let lastOptions: WindowOptions | null = null;
 
   const { life, notices } = createLife({
     async takeSingleInstance(onSecondStart) {
@@ -77,10 +78,9 @@ export function createPlatform(
 
   function newWindow(windowOptions: WindowOptions, onClosed: () => void): LayerWindow {
     lastWindowId += 1;
-    lastOptions = windowOptions;
-    const { devTools } = options;
-    const surroundings = { id: lastWindowId, face, table, theme, devTools, onClosed };
-    return createShellWindow(windowOptions, surroundings);
+    const { bridgeScript, devTools } = options;
+    const shared = { face, table, theme, bridgeScript, devTools };
+    return createShellWindow(windowOptions, { ...shared, id: lastWindowId, onClosed });
   }
 
   function front(): LayerWindow | null {
@@ -89,9 +89,13 @@ export function createPlatform(
   }
 
   async function openSmall(): Promise<LayerWindow> {
-    if (!lastOptions) throw new PlatformError("conflict", "There is no window to ask in yet");
+    await face.start();
     const size = centred(SMALL_WINDOW, face.workArea());
-    const small = newWindow({ ...lastOptions, size, minimum: size, hidden: false }, () => {});
+    const background = theme.theme.dark() ? "#0B0A0F" : "#F3F2F7";
+    const small = newWindow(
+      { title: options.name, size, minimum: size, background, args: [] },
+      () => {},
+    );
     await small.load(EMPTY_PAGE);
     return small;
   }
@@ -134,7 +138,9 @@ function centred({ width, height }: typeof SMALL_WINDOW, area: Rect | null): Rec
 function rememberTheme(file: string): Theme {
   const theme = createTheme(readIfThere(file) === "dark");
   theme.theme.onChange(() => {
-    if (theme.source() === "system") writeFileSync(file, theme.theme.dark() ? "dark" : "light");
+    if (theme.source() !== "system") return;
+    mkdirSync(dirname(file), { recursive: true });
+    writeFileSync(file, theme.theme.dark() ? "dark" : "light");
   });
   return theme;
 }

@@ -33,7 +33,6 @@ function fakeStage(): Stage {
         size: { x: 20, y: 20, width: 900, height: 600 },
         minimum: { width: 600, height: 400 },
         background: "#0B0A0F",
-        bridgeScript: "",
         args: [],
       });
       await window.load("app://torvel/index.html");

@@ -136,6 +136,7 @@ describe.skipIf(whyNoDesktop)(title, () => {
     const second = createPlatform({
       name: "Torvel",
       userData,
+      bridgeScript: "",
       devTools: false,
       exit: ended.resolve,
     });
@@ -169,11 +170,35 @@ describe.skipIf(whyNoDesktop)(title, () => {
     expect(await desktop.run(window, "torvel.invoke('echo', 7)")).toEqual({ ok: true, result: 7 });
   });
 
+  test("without a window, a question gets one of its own", async () => {
+    const closed = new Promise<void>((resolve) => window.onClosed(resolve));
+    window.close();
+    await closed;
+    const before = desktop.hands();
+    const answer = desktop.platform.dialogs.ask({
+      message: "This window stopped again",
+      buttons: ["Reload", "Quit Torvel"],
+      default: 0,
+      escape: 0,
+    });
+    await until(() => desktop.hands() !== before);
+    const expression = `(() => {
+      const dialog = document.querySelector("torvel-dialog");
+      dialog?.shadowRoot.querySelectorAll("button")[1].click();
+      return dialog !== null;
+    })()`;
+    await until(async () => {
+      const { result } = await desktop.hands().send("Runtime.evaluate", { expression });
+      return result.value === true;
+    });
+    expect(await answer).toBe(1);
+  });
+
   test("the browser ends with a main process that is killed", async () => {
     const userData = join(desktop.userData, "other");
     const script = `
       import { createPlatform } from ${JSON.stringify(join(import.meta.dirname, "index.ts"))};
-      const platform = createPlatform({ name: "Torvel", userData: ${JSON.stringify(userData)}, devTools: false });
+      const platform = createPlatform({ name: "Torvel", userData: ${JSON.stringify(userData)}, bridgeScript: "", devTools: false });
       await platform.life.ready();
       console.log("ready");`;
     const main = spawn(process.execPath, ["--input-type=module-typescript", "-e", script], {

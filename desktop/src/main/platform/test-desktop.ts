@@ -37,7 +37,6 @@ torvel.fire("ready");
 export interface TestDesktop {
   platform: Platform;
   userData: string;
-  bridgeScript: string;
   /** What pages asked on the request channel. */
   requests: { message: unknown; from: Sender }[];
   openWindow(): Promise<ShellWindow>;
@@ -89,7 +88,7 @@ export async function openTestDesktop(): Promise<TestDesktop> {
     devTools: false,
   });
   const platform = createPlatform(
-    { name: "Torvel", userData, devTools: false, exit: ended.resolve },
+    { name: "Torvel", userData, bridgeScript, devTools: false, exit: ended.resolve },
     {
       ...face,
       openPage: (address, host) =>
@@ -130,7 +129,6 @@ export async function openTestDesktop(): Promise<TestDesktop> {
   return {
     platform,
     userData,
-    bridgeScript,
     requests,
     async openWindow() {
       const window = await platform.openWindow({
@@ -138,7 +136,6 @@ export async function openTestDesktop(): Promise<TestDesktop> {
         size: { x: 20, y: 20, width: 900, height: 600 },
         minimum: { width: 600, height: 400 },
         background: "#0B0A0F",
-        bridgeScript,
         args: ["--torvel-perf"],
       });
       const isReady = new Promise<void>((resolve) => ready.add(resolve));

@@ -55,7 +55,6 @@ export interface WindowOptions {
   size: Rect;
   minimum: { width: number; height: number };
   background: string;
-  bridgeScript: string; // the script's file; it runs before the page's own
   args: string[]; // what the bridge script finds as its arguments
   hidden?: boolean; // stays minimised until it is shown
 }

@@ -22,6 +22,7 @@ export interface WindowSurroundings {
   face: Face;
   table: ChannelTable;
   theme: Theme;
+  bridgeScript: string;
   devTools: boolean;
   onClosed(): void;
 }
@@ -47,7 +48,7 @@ interface PageContext {
 
 export function createShellWindow(
   options: WindowOptions,
-  { id, face, table, theme, devTools, onClosed }: WindowSurroundings,
+  { id, face, table, theme, bridgeScript, devTools, onClosed }: WindowSurroundings,
 ): LayerWindow {
   const close = createSignal<[hold: () => void]>();
   const closed = createSignal();
@@ -159,7 +160,7 @@ export function createShellWindow(
    * be done before the navigation: the page's own session is deaf while one is under way.
    */
   async function renewBridge(): Promise<void> {
-    const bridge = await readFile(options.bridgeScript, "utf8");
+    const bridge = await readFile(bridgeScript, "utf8");
     if (!page || !alive) return;
     const start: Omit<PageStart, "send"> = {
       atLoad: table.answersAtLoad(id),
