@@ -33,7 +33,7 @@ try {
   const { page } = application;
   const [width = 1600, height = 1000] = size.split("x").map(Number);
   await page.setViewportSize({ width, height });
-  if (!empty) await call(page, "demo.ensureWorkspace");
+  if (!empty) await call(page, "demo.ensureWorkspace", { completeOnboarding: true });
   if (light) await call(page, "settings.update", { patch: { appearance: { theme: "light" } } });
   const [route = "", section] = target.split("/");
   const command = COMMAND_OF_ROUTE[route] ?? target;
