@@ -7,6 +7,7 @@ export type JobName =
   | "buildIndex"
   | "lintBatch"
   | "scanSecrets"
+  | "searchCode"
   | "hashBatch"
   | "bundleExport"
   | "githubSync";

@@ -1,7 +1,9 @@
 /** Inputs and results of the jobs by name, for handlers and callers alike. */
 import type { AppRef } from "@torvel/contracts/creator/app-ref";
 import type { IndexStats } from "@torvel/contracts/mirror/index-stats";
+import type { GrepHit } from "@torvel/contracts/mirror/search-results";
 import type { LintDiagnostic, LintSchema, ScriptKind } from "../deluge/lint/diagnostic.ts";
+import type { CodeQuery } from "../index/code-search.ts";
 import type { AppModel } from "../model/app-model.ts";
 import type { DsParseResult } from "../model/parse-result.ts";
 import type { PullPipelineInput, PullPipelineResult } from "../pipeline/pull-records.ts";
@@ -17,6 +19,7 @@ export interface JobRecords {
     input: { units: { qname: string; code: string }[] };
     result: { qname: string; findings: SecretFinding[] }[];
   };
+  searchCode: { input: { indexDbPath: string; query: CodeQuery }; result: GrepHit[] };
   hashBatch: {
     input: { units: { key: string; code: string }[] };
     /** Canonical hashes by key. */

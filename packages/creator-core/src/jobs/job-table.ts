@@ -1,5 +1,6 @@
 /** The heavy work that runs on worker threads, by name. One line a job. */
 import type { JobName } from "@torvel/contracts/job-messages";
+import { runSearchCodeJob } from "../index/code-search.ts";
 import { readKnownFiles } from "../index/known-files.ts";
 import { openIndexForRead } from "../index/schema.ts";
 import { runPullPipelineJob } from "../pipeline/pull.ts";
@@ -46,6 +47,7 @@ export function createJobs(deps: CoreDeps): TypedHandlers {
       }),
     scanSecrets: ({ units }) =>
       units.map(({ qname, code }) => ({ qname, findings: deps.scanSecrets(code) })),
+    searchCode: runSearchCodeJob,
     hashBatch: ({ units }) =>
       Object.fromEntries(units.map(({ key, code }) => [key, deps.canonicalHash(code)])),
   };

@@ -1,0 +1,44 @@
+import { readFile } from "node:fs/promises";
+import { join } from "node:path";
+import { atomicWriteFile } from "@torvel/creator-core/files/atomic-write";
+import type { AppModel } from "@torvel/creator-core/model/app-model";
+import type { ServiceContext } from "../../core/service-context.ts";
+
+/** The whole application as of the last pull, with what was refreshed since. */
+export function createStoredModels({ services }: Pick<ServiceContext, "services">) {
+  const models = new Map<string, AppModel>();
+
+  function pathOf(workspaceId: string): string {
+    return join(services.get("workspaces").paths(workspaceId).dotTorvel, "model.json");
+  }
+
+  async function read(workspaceId: string): Promise<AppModel | null> {
+    try {
+      return JSON.parse(await readFile(pathOf(workspaceId), "utf8")) as AppModel;
+    } catch {
+      return null;
+    }
+  }
+
+  return {
+    /** Null when there is none that can be read. Nobody may change it. */
+    async model(workspaceId: string): Promise<AppModel | null> {
+      const known = models.get(workspaceId);
+      if (known) return known;
+      const model = await read(workspaceId);
+      if (model) models.set(workspaceId, model);
+      return model;
+    },
+
+    /** Does nothing while there is no model. The caller lets no other writer in between. */
+    async patchModel(workspaceId: string, patch: (model: AppModel) => void): Promise<void> {
+      const model = await read(workspaceId);
+      if (!model) return;
+      patch(model);
+      await atomicWriteFile(pathOf(workspaceId), JSON.stringify(model));
+      models.set(workspaceId, model);
+    },
+
+    forget: (workspaceId: string) => void models.delete(workspaceId),
+  };
+}
