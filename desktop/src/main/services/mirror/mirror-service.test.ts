@@ -30,9 +30,8 @@ test("questions are answered emptily until the first pull, then without a restar
     mirror.getComponent(workspaceId, ref),
     await mirror.model(workspaceId),
     await mirror.history(workspaceId, ref),
-    mirror.lint(workspaceId),
   ];
-  expect(await ask()).toEqual([null, [], [], [], null, null, [], []]);
+  expect(await ask()).toEqual([null, [], [], [], null, null, []]);
   const call = ctx.rpc.call("mirror.getComponent", { workspaceId, ref: { ...ref, parent: "A" } });
   await expect(call).rejects.toMatchObject({
     code: "not_found",

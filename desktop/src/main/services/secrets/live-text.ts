@@ -14,7 +14,7 @@ export async function liveTextOf(
     if (!ref || ref.kind === "function") {
       return mirror.functionSource(workspaceId, ref?.name ?? qname);
     }
-    const component = await mirror.getComponent(workspaceId, ref);
+    const component = mirror.getComponent(workspaceId, ref);
     return component && "code" in component ? (component.code ?? null) : null;
   } catch {
     return null;
