@@ -46,7 +46,7 @@ function createFindPanel(view: EditorView): Panel {
 
   function toggle(text: string, title: string, on: boolean): HTMLButtonElement {
     const button = widgetElement("button", {
-      class: "tvx-find-button",
+      class: "kit-toggle",
       text,
       title,
       attrs: { type: "button", "aria-label": title, "aria-pressed": String(on) },
@@ -94,7 +94,7 @@ function createFindPanel(view: EditorView): Panel {
     widgetElement(
       "button",
       {
-        class: "tvx-find-button",
+        class: "kit-toggle",
         title,
         attrs: { type: "button", "aria-label": title },
         on: { click: () => void run(view) },

@@ -6,6 +6,13 @@ import { toast } from "../kit/toasts.ts";
 import { useExplorerPlace } from "../navigation/explorer-place.ts";
 import { useNavigation } from "../navigation/navigation.ts";
 
+/** Answers whether there is a component to open. */
+export function openComponent(ref: ComponentRef | null | undefined, line?: number): boolean {
+  if (!ref) return false;
+  useNavigation.getState().openFile(ref, line);
+  return true;
+}
+
 export function findReferences(ref: ComponentRef): void {
   useExplorerPlace.getState().showReferences(ref);
   useNavigation.getState().navigate({ name: "explorer" });
@@ -26,7 +33,7 @@ export function componentMenu(ref: ComponentRef, line?: number): MenuEntry[] {
       label: "Open",
       icon: <FileCode size={14} aria-hidden />,
       shortcut: "Enter",
-      onSelect: () => useNavigation.getState().openFile(ref, line),
+      onSelect: () => openComponent(ref, line),
     },
     {
       id: "find-references",

@@ -1,31 +1,20 @@
 /** The navigator that shows the application as a tree. */
-import { ChevronRight } from "lucide-react";
-import {
-  useEffect,
-  useId,
-  useMemo,
-  useRef,
-  useState,
-  type KeyboardEvent,
-  type MouseEvent,
-  type RefObject,
-} from "react";
+import { useMemo, useRef, type KeyboardEvent, type RefObject } from "react";
 import { fieldTypeDisplayLabel } from "../creator/field-types.ts";
 import { ActionButton, LinkButton } from "../kit/button.tsx";
 import { useRowHeight } from "../kit/hooks.ts";
 import { TreeKindIcon } from "../kit/kind-icon.tsx";
 import { SearchInput, SkeletonRows } from "../kit/layout.tsx";
 import { EmptyState, NoticeBanner } from "../kit/messages.tsx";
-import { PointMenu } from "../kit/overlays.tsx";
-import { VirtualRows, type VirtualRowsHandle } from "../kit/virtual-rows.tsx";
+import type { VirtualRowsHandle } from "../kit/virtual-rows.tsx";
 import { runCommand } from "../navigation/commands.ts";
 import { useRequestedFocus } from "../navigation/explorer-place.ts";
 import { fileKey, useNavigation } from "../navigation/navigation.ts";
-import { componentMenu } from "./component-menu.tsx";
+import { componentMenu, openComponent } from "./component-menu.tsx";
 import { MarkedText } from "./marked-text.tsx";
+import { RowList } from "./row-list.tsx";
 import { highlightWords } from "./search-text.ts";
 import { useExplorer, useMirrorTree } from "./store.ts";
-import { moveTreeCursor, treePageSize } from "./tree-keys.ts";
 import { explorerViewModel, wordsOf, type TreeRow } from "./tree-model.ts";
 import "./explorer.css";
 
@@ -166,163 +155,37 @@ interface TreeProps {
   list: RefObject<VirtualRowsHandle | null>;
 }
 
-/** One stop of the Tab key; the cursor moves within it. */
 function Tree({ rows, words, list }: TreeProps) {
-  const id = useId();
   const rowHeight = useRowHeight();
-  const cursor = useExplorer((explorer) => explorer.cursor);
-  const { setCursor, expand } = useExplorer.getState();
+  const { cursor, setCursor, expand } = useExplorer();
   const openKey = useNavigation(({ right }) => right.fileRef && fileKey(right.fileRef));
-  const [menu, setMenu] = useState<{ x: number; y: number; row: TreeRow } | null>(null);
-  const at = rows.findIndex(({ node }) => node.id === cursor);
-
-  useEffect(() => {
-    if (at >= 0) list.current?.reveal(at);
-    // Only a move of the cursor brings it into view, not what happens to the rows around it.
-    // oxlint-disable-next-line react/exhaustive-deps
-  }, [cursor]);
-
-  const toggle = ({ node, expanded }: TreeRow, open = !expanded) => {
-    const openNow = rows.filter((row) => row.expanded).map((row) => row.node.id);
-    expand(node.id, open, openNow);
-  };
-  const open = (row: TreeRow) => {
-    setCursor(row.node.id);
-    if (row.node.ref) useNavigation.getState().openFile(row.node.ref);
-    else toggle(row);
-  };
-
-  const onKeyDown = (event: KeyboardEvent) => {
-    const row = rows[at];
-    if (event.key === "Enter") {
-      event.stopPropagation();
-      if (row && !event.repeat) open(row);
-      return;
-    }
-    if (event.metaKey || event.ctrlKey || event.altKey) return;
-    const pageSize = treePageSize(list.current?.height() ?? 0, rowHeight);
-    const move = moveTreeCursor(rows, cursor, event.key, pageSize);
-    if (!move) return;
-    event.preventDefault();
-    setCursor(move.cursor);
-    if (move.expand !== undefined && row) toggle(row, move.expand);
-  };
-  const onContextMenu = (event: MouseEvent) => {
-    event.preventDefault();
-    const element = event.target instanceof Element ? event.target.closest("[data-row]") : null;
-    // The menu key names no row: it means the one with the cursor.
-    const row = element ? rows[Number(element.getAttribute("data-row"))] : rows[at];
-    if (!row?.node.ref) return;
-    setCursor(row.node.id);
-    const shown = element ?? document.getElementById(`${id}${row.node.id}`);
-    const box = shown?.getBoundingClientRect();
-    const pointed = event.clientX > 0 && element !== null;
-    setMenu({
-      row,
-      x: pointed ? event.clientX : (box?.left ?? 0) + 40,
-      y: pointed ? event.clientY : (box?.bottom ?? 0),
-    });
-  };
-
   return (
-    <>
-      <VirtualRows
-        ref={list}
-        className="explorer-tree"
-        role="tree"
-        aria-label="Components"
-        aria-activedescendant={at >= 0 ? `${id}${cursor}` : undefined}
-        tabIndex={0}
-        testId="explorer-tree"
-        count={rows.length}
-        heightOf={() => rowHeight}
-        keyOf={(index) => rows[index]?.node.id ?? index}
-        onKeyDown={onKeyDown}
-        onFocus={() => cursor === null && setCursor(rows[0]?.node.id ?? null)}
-        onContextMenu={onContextMenu}
-      >
-        {(index) => {
-          const row = rows[index];
-          if (!row) return null;
-          return (
-            <TreeItem
-              id={`${id}${row.node.id}`}
-              row={row}
-              index={index}
-              words={words}
-              hasCursor={index === at}
-              isOpen={row.node.ref !== undefined && fileKey(row.node.ref) === openKey}
-              onOpen={() => open(row)}
-              onToggle={() => {
-                setCursor(row.node.id);
-                toggle(row);
-              }}
-            />
-          );
-        }}
-      </VirtualRows>
-      <PointMenu
-        at={menu}
-        onClose={() => setMenu(null)}
-        items={menu?.row.node.ref ? componentMenu(menu.row.node.ref) : []}
-        testId="explorer-menu"
-      />
-    </>
-  );
-}
-
-interface TreeItemProps {
-  id: string;
-  row: TreeRow;
-  index: number;
-  words: readonly string[];
-  hasCursor: boolean;
-  /** The component is the file in front. */
-  isOpen: boolean;
-  onOpen: () => void;
-  onToggle: () => void;
-}
-
-function TreeItem({ id, row, index, words, hasCursor, isOpen, onOpen, onToggle }: TreeItemProps) {
-  const { node, depth, expandable, expanded, place, siblings } = row;
-  return (
-    // The tree takes the keys for its rows.
-    // oxlint-disable-next-line jsx-a11y/click-events-have-key-events, jsx-a11y/interactive-supports-focus
-    <div
-      id={id}
-      role="treeitem"
-      className="explorer-row"
-      aria-level={depth + 1}
-      aria-setsize={siblings}
-      aria-posinset={place}
-      aria-expanded={expandable ? expanded : undefined}
-      aria-selected={isOpen}
-      data-cursor={hasCursor || undefined}
-      data-row={index}
-      style={{ paddingLeft: 8 + depth * 14 }}
-      onClick={onOpen}
+    <RowList
+      label="Components"
+      testId="explorer-tree"
+      list={list}
+      rows={rows}
+      heightOf={() => rowHeight}
+      cursor={cursor}
+      onCursor={setCursor}
+      onExpand={({ node }, open) => {
+        const openNow = rows.filter((row) => row.expanded).map((row) => row.node.id);
+        expand(node.id, open, openNow);
+      }}
+      onOpen={({ node }) => openComponent(node.ref)}
+      isSelected={({ node }) => node.ref !== undefined && fileKey(node.ref) === openKey}
+      menuOf={({ node }) => (node.ref ? componentMenu(node.ref) : [])}
     >
-      {/* oxlint-disable-next-line jsx-a11y/click-events-have-key-events, jsx-a11y/no-static-element-interactions */}
-      <span
-        className="explorer-fold"
-        data-state={expandable ? (expanded ? "open" : "closed") : "none"}
-        onClick={(event) => {
-          if (!expandable) return;
-          event.stopPropagation();
-          onToggle();
-        }}
-      >
-        {expandable && <ChevronRight size={12} strokeWidth={2} aria-hidden />}
-      </span>
-      {node.ref && <TreeKindIcon kind={node.kind} />}
-      <span
-        className={node.ref ? "explorer-name code cut" : "explorer-name cut"}
-        title={node.label}
-      >
-        {node.ref ? <MarkedText pieces={highlightWords(node.label, words)} /> : node.label}
-      </span>
-      {node.meta && <span className="explorer-meta numbers cut">{metaOf(node)}</span>}
-    </div>
+      {({ node }) => (
+        <>
+          {node.ref && <TreeKindIcon kind={node.kind} />}
+          <span className={node.ref ? "nav-name code cut" : "nav-name cut"} title={node.label}>
+            {node.ref ? <MarkedText pieces={highlightWords(node.label, words)} /> : node.label}
+          </span>
+          {node.meta && <span className="nav-meta numbers cut">{metaOf(node)}</span>}
+        </>
+      )}
+    </RowList>
   );
 }
 

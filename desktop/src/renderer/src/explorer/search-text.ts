@@ -70,3 +70,13 @@ function escaped(text: string): string {
 export function highlightWords(text: string, words: readonly string[]): HighlightPiece[] {
   return highlightMatches(text, { pattern: words.map(escaped).join("|"), regex: true });
 }
+
+const LONGEST_LEAD = 22;
+const KEPT_LEAD = 14;
+
+/** Cuts what stands before the first match, so that a narrow column still shows the match. */
+export function shortenLead(pieces: readonly HighlightPiece[]): readonly HighlightPiece[] {
+  const [lead, ...others] = pieces;
+  if (!lead || lead.hit || others.length === 0 || lead.text.length <= LONGEST_LEAD) return pieces;
+  return [{ text: `…${lead.text.slice(-KEPT_LEAD)}`, hit: false }, ...others];
+}

@@ -1,5 +1,15 @@
 /** How keys move through the rows of a tree. */
-import type { TreeRow } from "./tree-model.ts";
+export interface ListRow {
+  node: { id: string };
+  /** 0 for the rows at the top. */
+  depth: number;
+  parentId: string | null;
+  expandable: boolean;
+  expanded: boolean;
+  /** Its place among its siblings, from 1, and their number. */
+  place: number;
+  siblings: number;
+}
 
 export interface TreeMove {
   cursor: string | null;
@@ -7,7 +17,7 @@ export interface TreeMove {
   expand?: boolean;
 }
 
-type Row = Pick<TreeRow, "expandable" | "expanded" | "parentId"> & { node: { id: string } };
+type Row = Pick<ListRow, "node" | "expandable" | "expanded" | "parentId">;
 
 /** Null for a key that doesn't move. A cursor that is not among the rows counts as the first row. */
 export function moveTreeCursor(

@@ -1,17 +1,10 @@
 /** What the App Explorer shows of the application's tree. Everything here only reads its arguments. */
 import type { TreeNode } from "@torvel/contracts/mirror/component-tree";
 import { displayNameOf } from "../creator/kinds.ts";
+import type { ListRow } from "./tree-keys.ts";
 
-export interface TreeRow {
+export interface TreeRow extends ListRow {
   node: TreeNode;
-  /** 0 for the groups at the top. */
-  depth: number;
-  parentId: string | null;
-  expandable: boolean;
-  expanded: boolean;
-  /** Its place among its siblings, from 1, and their number. */
-  place: number;
-  siblings: number;
 }
 
 export interface ExplorerViewModel {

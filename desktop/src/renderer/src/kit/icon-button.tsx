@@ -26,3 +26,37 @@ export function IconButton({ label, shortcut, icon, className = "", ...others }:
     </Tooltip>
   );
 }
+
+export interface ToggleButtonProps {
+  /** Its accessible name and its tooltip. */
+  label: string;
+  pressed: boolean;
+  onPressedChange: (pressed: boolean) => void;
+  /** An icon, or a sign of one or two letters. */
+  children: ReactNode;
+  testId?: string;
+}
+
+/** A small option that is on or off, such as "Match case" in a search field. */
+export function ToggleButton({
+  label,
+  pressed,
+  onPressedChange,
+  children,
+  testId,
+}: ToggleButtonProps) {
+  return (
+    <Tooltip content={label}>
+      <button
+        type="button"
+        className="kit-toggle"
+        aria-label={label}
+        aria-pressed={pressed}
+        data-testid={testId}
+        onClick={() => onPressedChange(!pressed)}
+      >
+        {children}
+      </button>
+    </Tooltip>
+  );
+}

@@ -14,4 +14,18 @@ export const codeCommands: Command[] = [
       useNavigation.getState().navigate({ name: "explorer" });
     },
   },
+  {
+    id: "ui.findReferences",
+    order: 310,
+    title: "Find references",
+    group: "Code",
+    keys: ["Shift+F12"],
+    enabled: () => useNavigation.getState().right.fileRef !== null,
+    run: () => {
+      const { right, navigate } = useNavigation.getState();
+      if (!right.fileRef) return;
+      useExplorerPlace.getState().showReferences(right.fileRef);
+      navigate({ name: "explorer" });
+    },
+  },
 ];
