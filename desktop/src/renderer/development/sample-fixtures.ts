@@ -176,7 +176,8 @@ function sampleState({ onboarded, workspace }: SampleOptions): AppState {
 function merged(settings: Settings, patch: Record<string, object>): Settings {
   const next: Record<string, object> = { ...settings };
   for (const [section, values] of Object.entries(patch)) {
-    next[section] = section === "shortcuts" ? values : { ...next[section], ...values };
+    const kept = Object.entries({ ...next[section], ...values }).filter(([, v]) => v !== null);
+    next[section] = Object.fromEntries(kept);
   }
   return next as unknown as Settings;
 }

@@ -165,6 +165,20 @@ function pressedKey(event: KeyboardEvent): string {
   return /^(?:Key|Digit)(.)$/.exec(event.code)?.[1]?.toLowerCase() ?? key;
 }
 
+/** The press as a shortcut's text, such as "Mod+Shift+P"; null for a modifier alone. */
+export function chordText(event: KeyboardEvent, isMac: boolean): string | null {
+  if (BARE_MODIFIERS.has(event.key.toLowerCase())) return null;
+  const key = pressedKey(event);
+  const parts = [
+    (isMac ? event.metaKey : event.ctrlKey) && "Mod",
+    isMac ? event.ctrlKey && "Ctrl" : event.metaKey && "Meta",
+    event.altKey && "Alt",
+    event.shiftKey && "Shift",
+    key === " " ? "Space" : key.replace(/^./, (first) => first.toUpperCase()),
+  ];
+  return parts.filter(Boolean).join("+");
+}
+
 export function isTextField(target: EventTarget | null): boolean {
   if (!(target instanceof HTMLElement)) return false;
   if (target.isContentEditable || target instanceof HTMLTextAreaElement) return true;
