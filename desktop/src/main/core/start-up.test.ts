@@ -140,7 +140,7 @@ test("an uncaught exception pauses runs, closes the database and ends the proces
   vi.useFakeTimers();
   const ctx = createTestContext();
   const stopAll = vi.fn(() => new Promise<void>(() => {}));
-  ctx.services.provide("ship" as never, { engine: { stopAll } } as never);
+  ctx.services.provide("ship", { engine: { stopAll } } as never);
   const exits: number[] = [];
   const remove = installProcessGuards(ctx, (code) => exits.push(code));
   const guard = process.listeners("uncaughtException").at(-1);
