@@ -11,7 +11,6 @@ import { enablePerf } from "./core/performance-log.ts";
 import { explicitWorkspacesRoot, resolveRuntimeFlags } from "./core/runtime-flags.ts";
 import { startUp } from "./core/start-up.ts";
 import { chooseUserData } from "./core/user-data-folder.ts";
-import { WINDOW_SIZE, windowBackground } from "./core/window-chrome.ts";
 import { withTimeout } from "./core/with-timeout.ts";
 import { createPlatform } from "./platform/index.ts";
 
@@ -78,22 +77,7 @@ function readIfThere(path: string | null): string {
 async function reportFailedStart(error: unknown): Promise<void> {
   const message = messageOf(error);
   createLogger().error("Torvel could not start", { message, userData });
-  await withTimeout(showErrorBox(message), ERROR_BOX_MS).catch(() => {});
-  process.exit(1);
-}
-
-async function showErrorBox(message: string): Promise<void> {
-  // The question is put in a window like the last one, and perhaps there was none yet.
-  const size = { width: WINDOW_SIZE.minWidth, height: WINDOW_SIZE.minHeight };
-  await platform.openWindow({
-    title: "Torvel",
-    size: { x: 0, y: 0, ...size },
-    minimum: size,
-    background: windowBackground(platform.theme.dark()),
-    bridgeScript: join(mainDir, "window-bridge.js"),
-    args: [],
-  });
-  await platform.dialogs.ask({
+  const box = platform.dialogs.ask({
     title: "Torvel",
     message: "Torvel could not start",
     detail: `${message}\n\nTorvel keeps its data in ${userData}.`,
@@ -101,4 +85,6 @@ async function showErrorBox(message: string): Promise<void> {
     default: 0,
     escape: 0,
   });
+  await withTimeout(box, ERROR_BOX_MS).catch(() => {});
+  process.exit(1);
 }
