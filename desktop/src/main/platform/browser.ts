@@ -31,6 +31,15 @@ const WINDOWS_PROGRAMS = [
   "Microsoft\\Edge\\Application\\msedge.exe",
 ];
 
+/** Each of these would start a process or load something that the shell never shows. */
+const UNUSED_FEATURES = [
+  "PreloadTopChromeWebUI",
+  "SpareRendererForSitePerProcess",
+  "MediaRouter",
+  "Translate",
+  "OptimizationHints",
+];
+
 const START_ATTEMPTS = 40;
 const CLOSE_LIMIT_MS = 2000;
 const OUTPUT_LENGTH = 2000;
@@ -107,6 +116,12 @@ function commonFlags(profile: string): string[] {
     "--disable-background-networking",
     "--disable-component-update",
     "--disable-sync",
+    "--disable-default-apps",
+    "--disable-component-extensions-with-background-pages",
+    "--disable-domain-reliability",
+    "--disable-field-trial-config",
+    "--disable-breakpad",
+    `--disable-features=${UNUSED_FEATURES.join(",")}`,
     "--hide-crash-restore-bubble",
     // The profile holds no secrets, so the browser needn't ask for the user's keychain.
     "--password-store=basic",

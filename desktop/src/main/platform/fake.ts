@@ -10,11 +10,9 @@ import type {
   Dialogs,
   PickOptions,
   Platform,
-  Rect,
   SchemeHandler,
   Sender,
   ShellWindow,
-  WebSession,
   WindowOptions,
 } from "./types.ts";
 
@@ -79,9 +77,6 @@ export interface FakePlatform extends Platform {
 export interface FakePlatformOptions {
   /** Another instance runs already. */
   secondInstance?: boolean;
-  workArea?: Rect | null;
-  fetch?: typeof fetch;
-  session?: (partition: string) => WebSession;
 }
 
 export function createFakePlatform(options: FakePlatformOptions = {}): FakePlatform {
@@ -252,11 +247,10 @@ export function createFakePlatform(options: FakePlatformOptions = {}): FakePlatf
     channels: table.channels,
     serve: (_scheme, handler) => void (pageHandler = handler),
     openWindow: async (windowOptions) => openWindow(windowOptions),
-    session(partition) {
-      if (options.session) return options.session(partition);
+    session() {
       throw new PlatformError("not_implemented", "Web sessions are not built yet");
     },
-    fetch: options.fetch ?? fetch,
+    fetch,
     theme: {
       dark: () => (themeSource === "system" ? systemDark : themeSource === "dark"),
       setSource(source) {
@@ -266,8 +260,7 @@ export function createFakePlatform(options: FakePlatformOptions = {}): FakePlatf
       },
       onChange: themeChange.on,
     },
-    workArea: () =>
-      options.workArea === undefined ? { x: 0, y: 0, width: 1920, height: 1080 } : options.workArea,
+    workArea: () => ({ x: 0, y: 0, width: 1920, height: 1080 }),
     dialogs: {
       pickFile: (o) => pick("file", o),
       pickFolder: (o) => pick("folder", o),
