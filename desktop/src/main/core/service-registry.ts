@@ -7,6 +7,7 @@ import { appServiceModule } from "../services/app/app-module.ts";
 import { dbRecoveryServiceModule } from "../services/db-recovery/db-recovery-module.ts";
 import { demoServiceModule } from "../services/demo/demo-module.ts";
 import { mirrorServiceModule } from "../services/mirror/mirror-module.ts";
+import { recoveryServiceModule } from "../services/recovery/recovery-module.ts";
 import { secretsServiceModule } from "../services/secrets/secrets-module.ts";
 import { settingsServiceModule } from "../services/settings/settings-module.ts";
 import { syncServiceModule } from "../services/sync/sync-module.ts";
@@ -39,7 +40,7 @@ export const ALL_SERVICES: readonly ServiceModule[] = [
   // github
   // updates
   // scheduled-runs
-  // recovery
+  recoveryServiceModule,
   // diagnostics
   demoServiceModule,
 ];

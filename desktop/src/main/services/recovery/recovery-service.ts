@@ -1,0 +1,141 @@
+import { join } from "node:path";
+import type { RecoveryGetResult, RecoveryPut } from "@torvel/contracts/rpc/areas/recovery";
+import type { Workspace } from "@torvel/contracts/workspaces/workspace-record";
+import { messageOf } from "../../core/error-shape.ts";
+import type { ServiceContext } from "../../core/service-context.ts";
+import { setInternal } from "../../core/service-internals.ts";
+import { folderNameOf } from "./recovery-files.ts";
+import { ignoreCopies } from "./recovery-ignore.ts";
+import {
+  createLockJudge,
+  recoveryLocksHeldUnder,
+  type Sentinel,
+  takeDeletionSentinel,
+} from "./recovery-lock.ts";
+import { createRecoveryStore, type DroppedCopy } from "./recovery-store.ts";
+
+/** For the removal of a workspace with its files. */
+export interface RecoveryInternals {
+  /** Keeps every process from writing copies below the folder; null when it can't be had. */
+  takeDeletionSentinel(recoveryRoot: string): Promise<Sentinel | null>;
+  /** Whether another process holds a folder of copies below this one. */
+  recoveryLocksHeldUnder(recoveryRoot: string): Promise<boolean>;
+}
+
+declare module "../../core/service-locator.ts" {
+  interface ServiceMap {
+    recovery: RecoveryService;
+  }
+}
+
+declare module "../../core/service-internals.ts" {
+  interface InternalMap {
+    recovery: RecoveryInternals;
+  }
+}
+
+export type RecoveryService = ReturnType<typeof createRecoveryService>;
+
+/** Unsaved text that survives a crash, for the window's editors. */
+export function createRecoveryService(ctx: ServiceContext) {
+  const { services } = ctx;
+  const log = ctx.log.child("recovery");
+  const judge = createLockJudge(log);
+  /** Also of workspaces that were just removed. */
+  const folders = new Map<string, string>();
+
+  function folderOf(workspaceId: string): string | null {
+    const workspaces = services.get("workspaces");
+    if (!workspaces.get(workspaceId)) return null;
+    const { dotTorvel } = workspaces.paths(workspaceId);
+    return join(dotTorvel, "edits", "recovery", folderNameOf(workspaceId));
+  }
+
+  const store = createRecoveryStore({
+    log,
+    judge,
+    folderOf,
+    prepare: (workspaceId) => ignoreCopies(services.get("workspaces").paths(workspaceId).root),
+    keysAvailable: () => services.get("secrets").keysAvailable(),
+    redact: (workspaceId, text) => services.get("secrets").redactKnown(workspaceId, text),
+    seal: (text) => services.get("secrets").seal(text),
+    open: (sealed) => services.get("secrets").open(sealed),
+  });
+
+  /** With `baseline`, what the copy is compared with is masked for display, too. */
+  async function get(
+    workspaceId: string,
+    key: string,
+    { seq, baseline }: { seq?: number; baseline?: string } = {},
+  ): Promise<RecoveryGetResult> {
+    const secrets = services.get("secrets");
+    const keys = secrets.keyGeneration();
+    const result = await store.get(workspaceId, key, seq);
+    if (!result.ok) return result;
+    const shown = await maskBoth(workspaceId, result.text, baseline);
+    // With other keys, the masks may have missed a secret.
+    if (!secrets.keysAvailable() || secrets.keyGeneration() !== keys) {
+      return { ok: false, reason: "unavailable" };
+    }
+    return { ...result, ...shown };
+  }
+
+  async function maskBoth(workspaceId: string, text: string, baseline?: string) {
+    const { maskDisplay } = services.get("secrets");
+    try {
+      const displayText = await maskDisplay(
+        workspaceId,
+        text,
+        baseline === undefined ? [] : [baseline],
+      );
+      const displayBaseline =
+        baseline === undefined ? undefined : await maskDisplay(workspaceId, baseline, [text]);
+      return {
+        ...(displayText !== text && { displayText }),
+        ...(displayBaseline !== baseline && { displayBaseline }),
+      };
+    } catch (error) {
+      log.debug("recovery: a copy could not be masked for display", { message: messageOf(error) });
+      return { displayText: null, ...(baseline !== undefined && { displayBaseline: null }) };
+    }
+  }
+
+  function rememberFolders(workspaces: readonly Workspace[]): void {
+    for (const { id } of workspaces) {
+      const folder = folderOf(id);
+      if (folder !== null) folders.set(id, folder);
+    }
+  }
+
+  function onWorkspacesChanged(workspaces: readonly Workspace[]): void {
+    rememberFolders(workspaces);
+    for (const [id, folder] of folders) {
+      if (workspaces.some((workspace) => workspace.id === id)) continue;
+      folders.delete(id);
+      store.removeWorkspace(id, folder).catch((error: unknown) => {
+        const message = messageOf(error);
+        log.warn("recovery copies of a removed workspace were not deleted", { message });
+      });
+    }
+  }
+
+  setInternal(ctx, "recovery", {
+    takeDeletionSentinel: (recoveryRoot) => takeDeletionSentinel(recoveryRoot, judge),
+    recoveryLocksHeldUnder: (recoveryRoot) => recoveryLocksHeldUnder(recoveryRoot, judge),
+  });
+
+  return {
+    put: (input: RecoveryPut) => store.put(input),
+    list: (workspaceId: string) => store.list(workspaceId),
+    get,
+    drop: (workspaceId: string, dropped: DroppedCopy) => store.drop(workspaceId, dropped),
+
+    /** Follows the workspaces from now on, and takes away what nobody came back for. */
+    async start(): Promise<void> {
+      const workspaces = services.get("workspaces").list();
+      rememberFolders(workspaces);
+      ctx.bus.on("workspaces.changed", onWorkspacesChanged);
+      for (const { id } of workspaces) await store.sweep(id);
+    },
+  };
+}
