@@ -1,15 +1,14 @@
-/** `npm run bench -- <name>` runs `tools/bench/<name>.ts`, which prints its figures. */
+/** Runs one of the measurements in `bench/`: `npm run bench -- pull`. */
 import { readdirSync } from "node:fs";
 import { join } from "node:path";
-import { pathToFileURL } from "node:url";
 
 const folder = join(import.meta.dirname, "bench");
 const names = readdirSync(folder)
-  .filter((file) => file.endsWith(".ts"))
-  .map((file) => file.slice(0, -3));
-const name = process.argv[2] ?? "";
+  .filter((file) => file.endsWith(".ts") && !file.startsWith("large-"))
+  .map((file) => file.slice(0, -".ts".length));
+const [name = ""] = process.argv.splice(2, 1);
 if (!names.includes(name)) {
-  console.error(`npm run bench -- <name>, with one of: ${names.join(", ")}`);
+  console.error(`Name what to measure: ${names.join(", ")}`);
   process.exit(2);
 }
-await import(pathToFileURL(join(folder, `${name}.ts`)).href);
+await import(join(folder, `${name}.ts`));
