@@ -165,9 +165,7 @@ function pull(
 
     progress(0.02, "phase:parsing");
     progress(0.03, `Parsing ${(source.dsBytes / 1_048_576).toFixed(1)} MB`);
-    const parsed = parse(source.text, input, deps);
-    // The texts of the model keep what they need of it.
-    source.text = "";
+    const parsed = parse(source.readText(), input, deps);
     const { model } = parsed;
     model.app = input.app;
     const diagnostics = summarize(parsed.diagnostics);
@@ -261,10 +259,16 @@ function restoredFact(edits: number): string {
   return `${files} edited outside Torvel ${edits === 1 ? "was" : "were"} restored from Creator`;
 }
 
+/** The export as bytes: the one that was pulled last needs no decoding. */
 function readSource({ source }: PullPipelineInput) {
-  const raw = "text" in source ? source.text : readFileSync(source.dsPath, "utf8");
-  const text = raw.startsWith("\ufeff") ? raw.slice(1) : raw;
-  return { text, dsSha256: hash("sha256", text), dsBytes: Buffer.byteLength(text) };
+  const raw = "text" in source ? Buffer.from(source.text) : readFileSync(source.dsPath);
+  const hasMark = raw[0] === 0xef && raw[1] === 0xbb && raw[2] === 0xbf;
+  const bytes = hasMark ? raw.subarray(3) : raw;
+  return {
+    dsSha256: hash("sha256", bytes),
+    dsBytes: bytes.length,
+    readText: () => bytes.toString("utf8"),
+  };
 }
 
 function readStoredState(db: IndexDatabase) {
