@@ -22,8 +22,16 @@ export interface DelugeParseResult {
  */
 export function parseDelugeFull(
   text: string,
-  tokens: readonly DelugeToken[] = tokenizeDeluge(text),
-): DelugeParseResult {
+  tokens?: readonly DelugeToken[],
+): Readonly<DelugeParseResult> {
+  if (last?.text !== text) last = { text, parsed: parse(text, tokens ?? tokenizeDeluge(text)) };
+  return last.parsed;
+}
+
+/** The linter and the reader of references ask for each script one after the other. */
+let last: { text: string; parsed: DelugeParseResult } | null = null;
+
+function parse(text: string, tokens: readonly DelugeToken[]): DelugeParseResult {
   const lines = new LineIndex(text);
   const sig: DelugeToken[] = [];
   const comments: DelugeToken[] = [];

@@ -45,6 +45,8 @@ export const DS_PARSER_VERSION = "1.0.0";
 
 export interface DsParseOptions {
   app?: AppRef;
+  /** Hash of the text, when the caller knows it. */
+  sha256?: string;
   /** Refuse an export whose parse has errors. */
   strict?: boolean;
 }
@@ -110,7 +112,7 @@ export function parseDsWithSecrets(
       durationMs: 0,
     },
     parserVersion: DS_PARSER_VERSION,
-    sha256: sha256Hex(text),
+    sha256: options.sha256 ?? sha256Hex(text),
     identity: {
       displayName: model.header.displayName,
       linkName: document.linkName,

@@ -37,7 +37,7 @@ export interface ReachComponent {
 
 export const REACH_COMPONENTS_SQL = `SELECT qname, kind, parent_qname AS parent FROM components
   WHERE deleted_at IS NULL`;
-export const REACH_EDGES_SQL = `SELECT src_qname AS src, dst_qname AS dst, kind FROM edges
+export const REACH_EDGES_SQL = `SELECT DISTINCT src_qname AS src, dst_qname AS dst, kind FROM edges
   WHERE kind IN (${FORWARD_EDGE_KINDS.map((kind) => `'${kind}'`).join(", ")})`;
 
 /** What runs without anybody opening it. */
@@ -54,21 +54,34 @@ export function projectReachEdges(
   components: readonly ReachComponent[],
   edges: readonly GraphEdge[],
 ): GraphEdge[] {
-  const known = new Map(components.map((component) => [component.qname, component]));
-  const kept = new Map<string, GraphEdge>();
-  for (const { src, dst, kind } of edges) {
-    const from = known.get(src);
-    const target = known.get(dst);
-    if (!from || !target || target.kind === "field") continue;
-    const isPart = from.kind === "page_snippet" || from.kind === "field";
-    const source = isPart && from.parent !== null ? known.get(from.parent) : from;
-    if (!source || source.kind === "field") continue;
-    const edge = { src: source.qname, dst, kind };
-    kept.set(`${edge.src}\n${dst}\n${kind}`, edge);
+  const nodes = components
+    .filter(({ kind }) => kind !== "field")
+    .map(({ qname }) => qname)
+    .sort(byCodeUnits);
+  const positions = new Map(nodes.map((qname, i) => [qname, i]));
+  /** For each component the node that it acts as. */
+  const sources = new Map<string, number | undefined>();
+  for (const { qname, kind, parent } of components) {
+    const isPart = kind === "page_snippet" || kind === "field";
+    sources.set(qname, positions.get(isPart && parent !== null ? parent : qname));
   }
-  return [...kept.values()].sort(
-    (a, b) => byCodeUnits(a.src, b.src) || byCodeUnits(a.dst, b.dst) || byCodeUnits(a.kind, b.kind),
-  );
+  // Edges as numbers: there are hundreds of thousands, and as such they sort in no time.
+  const kinds = FORWARD_EDGE_KINDS.toSorted(byCodeUnits) as string[];
+  const keys = new Set<number>();
+  for (const { src, dst, kind } of edges) {
+    const from = sources.get(src);
+    const to = positions.get(dst);
+    if (from === undefined || to === undefined) continue;
+    keys.add((from * nodes.length + to) * kinds.length + kinds.indexOf(kind));
+  }
+  return Array.from(Float64Array.from(keys).sort(), (key) => {
+    const ends = Math.floor(key / kinds.length);
+    return {
+      src: nodes[Math.floor(ends / nodes.length)]!,
+      dst: nodes[ends % nodes.length]!,
+      kind: kinds[key % kinds.length]!,
+    };
+  });
 }
 
 export function writeReach(

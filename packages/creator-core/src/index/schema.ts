@@ -49,12 +49,14 @@ function prepare(path: string): { db: IndexDatabase; fresh: boolean } {
     db.pragma("busy_timeout = 5000");
     db.pragma("journal_mode = WAL");
     db.pragma("synchronous = NORMAL");
+    // A first pull changes far more pages than the usual 2 MB; each would be written several times.
+    db.pragma("cache_size = -65536");
     const version = getMeta(db, "schemaVersion");
     const fresh = version !== INDEX_SCHEMA_VERSION;
     if (fresh && version !== undefined) {
       for (const name of ALL_OBJECTS) db.exec(`DROP TABLE IF EXISTS ${name}`);
     }
-    db.exec(TABLES);
+    db.exec(TABLES + INDEXES);
     if (!hasColumn(db, "components", "fp")) db.exec("ALTER TABLE components ADD COLUMN fp TEXT");
     if (fresh) setMeta(db, "schemaVersion", INDEX_SCHEMA_VERSION);
     return { db, fresh };
@@ -64,10 +66,17 @@ function prepare(path: string): { db: IndexDatabase; fresh: boolean } {
   }
 }
 
-/** Empties all tables but `meta`. Dropping them spares taking every text out of the search again. */
+/**
+ * Empties all tables but `meta`. Dropping them spares taking every text out of the search again.
+ * Call `createIndexes` once they are filled: sorted in one go, the rows are there much sooner.
+ */
 export function emptyIndex(db: IndexDatabase): void {
   for (const name of ALL_OBJECTS) if (name !== "meta") db.exec(`DROP TABLE ${name}`);
   db.exec(TABLES);
+}
+
+export function createIndexes(db: IndexDatabase): void {
+  db.exec(INDEXES);
 }
 
 export function isDamaged(error: unknown): boolean {
@@ -143,9 +152,6 @@ CREATE TABLE IF NOT EXISTS components (
   changed_at TEXT,
   fp TEXT
 );
-CREATE INDEX IF NOT EXISTS components_kind ON components (kind, deleted_at);
-CREATE INDEX IF NOT EXISTS components_parent ON components (parent_qname);
-CREATE INDEX IF NOT EXISTS components_qname_lc ON components (qname_lc);
 CREATE TABLE IF NOT EXISTS edges (
   src_qname TEXT NOT NULL,
   dst_qname TEXT NOT NULL,
@@ -154,8 +160,6 @@ CREATE TABLE IF NOT EXISTS edges (
   arg_count INT,
   path TEXT
 );
-CREATE INDEX IF NOT EXISTS edges_src ON edges (src_qname, kind);
-CREATE INDEX IF NOT EXISTS edges_dst ON edges (dst_qname, kind);
 CREATE VIRTUAL TABLE IF NOT EXISTS code_fts USING fts5 (
   qname UNINDEXED, path UNINDEXED, body, tokenize = 'trigram'
 );
@@ -171,7 +175,6 @@ CREATE TABLE IF NOT EXISTS lints (
   message TEXT,
   diag_json TEXT
 );
-CREATE INDEX IF NOT EXISTS lints_qname ON lints (qname);
 CREATE TABLE IF NOT EXISTS secrets (
   qname TEXT,
   line INT,
@@ -179,14 +182,12 @@ CREATE TABLE IF NOT EXISTS secrets (
   placeholder TEXT,
   path TEXT
 );
-CREATE INDEX IF NOT EXISTS secrets_qname ON secrets (qname);
 CREATE TABLE IF NOT EXISTS files (
   id INTEGER PRIMARY KEY,
   path TEXT NOT NULL UNIQUE,
   qname TEXT,
   sha1 TEXT
 );
-CREATE INDEX IF NOT EXISTS files_qname ON files (qname);
 CREATE TABLE IF NOT EXISTS meta (key TEXT PRIMARY KEY, value TEXT);
 CREATE TABLE IF NOT EXISTS reach (
   qname TEXT PRIMARY KEY,
@@ -201,4 +202,15 @@ CREATE TABLE IF NOT EXISTS reach (
   live_callers INTEGER NOT NULL DEFAULT 0,
   hidden_nav INTEGER NOT NULL DEFAULT 0
 ) WITHOUT ROWID;
+`;
+
+const INDEXES = `
+CREATE INDEX IF NOT EXISTS components_kind ON components (kind, deleted_at);
+CREATE INDEX IF NOT EXISTS components_parent ON components (parent_qname);
+CREATE INDEX IF NOT EXISTS components_qname_lc ON components (qname_lc);
+CREATE INDEX IF NOT EXISTS edges_src ON edges (src_qname, kind);
+CREATE INDEX IF NOT EXISTS edges_dst ON edges (dst_qname, kind);
+CREATE INDEX IF NOT EXISTS lints_qname ON lints (qname);
+CREATE INDEX IF NOT EXISTS secrets_qname ON secrets (qname);
+CREATE INDEX IF NOT EXISTS files_qname ON files (qname);
 `;

@@ -36,6 +36,7 @@ import { NameChanges, type StoredNameChanges } from "./name-changes.ts";
 import { byCodeUnits } from "./ordering.ts";
 import { writeReach } from "./reach-rows.ts";
 import {
+  createIndexes,
   emptyIndex,
   getMeta,
   INDEX_SCHEMA_VERSION,
@@ -226,6 +227,7 @@ class IndexWrite {
     const schema = lintSchemaFromDb(this.db, live);
     const gaps = this.readCode(scope, new CodeReader(this.input.deps, schema, live), live);
     written();
+    createIndexes(this.db);
 
     this.input.onProgress?.(0.9, "Computing app facts");
     const { db, isWhole } = this;

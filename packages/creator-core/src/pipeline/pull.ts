@@ -165,7 +165,7 @@ function pull(
 
     progress(0.02, "phase:parsing");
     progress(0.03, `Parsing ${(source.dsBytes / 1_048_576).toFixed(1)} MB`);
-    const parsed = parse(source.readText(), input, deps);
+    const parsed = parse(source.readText(), source.dsSha256, input, deps);
     const { model } = parsed;
     model.app = input.app;
     const diagnostics = summarize(parsed.diagnostics);
@@ -282,10 +282,15 @@ function readStoredState(db: IndexDatabase) {
   };
 }
 
-function parse(text: string, { app, strict }: PullPipelineInput, deps: CoreDeps): DsParseResult {
+function parse(
+  text: string,
+  sha256: string,
+  { app, strict }: PullPipelineInput,
+  deps: CoreDeps,
+): DsParseResult {
   let parsed: DsParseResult;
   try {
-    parsed = deps.parseDs(text, { app, strict });
+    parsed = deps.parseDs(text, { app, strict, sha256 });
   } catch (error) {
     const { code, diagnostics } = error as { code?: unknown; diagnostics?: DsDiagnostic[] };
     if (code === "parser_unavailable") throw error;

@@ -56,10 +56,10 @@ export function lintDeluge(code: unknown, options: LintOptions = {}): LintDiagno
 
 /** Code nested too deeply for the stack counts as code that doesn't parse. */
 function parseAnything(text: string): DelugeParseResult {
-  const tokens = tokenizeDeluge(text);
   try {
-    return parseDelugeFull(text, tokens);
+    return parseDelugeFull(text);
   } catch {
+    const tokens = tokenizeDeluge(text);
     const message = "This code is nested too deeply to read.";
     const comments = tokens.filter((token) => token.type === "comment");
     const at = { line: 1, column: 1, start: 0, end: 0 };
