@@ -1,5 +1,6 @@
 /**
  * Pulls a large application in a real worker, edits it and pulls again: how long each stage takes.
+ * In brackets stands the processor's time, which other programs' work disturbs less.
  * `--heap 400` limits the worker's memory; `--keep` leaves the workspace for a look.
  */
 import { statSync } from "node:fs";
@@ -41,14 +42,13 @@ async function pull(title: string, model: AppModel): Promise<void> {
     placeholderKey: "5e".repeat(32),
     git: { repoDir: root, mode: "full", stageAll: false },
   };
-  const stages: [stage: string, ms: number][] = [];
-  const started = performance.now();
-  let stage = "start";
-  let since = started;
+  const stages: [stage: string, ms: number, cpuMs: number][] = [];
+  const started = { at: performance.now(), cpuMs: cpuMs() };
+  let stage = { name: "start", ...started };
   const next = (name: string) => {
-    const now = performance.now();
-    stages.push([stage, now - since]);
-    [stage, since] = [name, now];
+    const now = { at: performance.now(), cpuMs: cpuMs() };
+    stages.push([stage.name, now.at - stage.at, now.cpuMs - stage.cpuMs]);
+    stage = { name, ...now };
   };
   const result = await pool.run<PullPipelineResult>("pullPipeline", input, {
     onProgress(_, label) {
@@ -60,15 +60,22 @@ async function pull(title: string, model: AppModel): Promise<void> {
   next("");
   sha256 = result.dsSha256;
   const size = `${(statSync(dsPath).size / 1_048_576).toFixed(1)} MB`;
-  const total = ((performance.now() - started) / 1000).toFixed(2);
-  console.log(`\n${title} (${size}): ${total} s`);
-  for (const [name, ms] of stages)
-    if (ms >= 5) console.log(`  ${name.padEnd(16)} ${ms.toFixed(0)} ms`);
+  const time = (ms: number, cpu: number) => `${ms.toFixed(0).padStart(6)} ms (${cpu.toFixed(0)})`;
+  const total = time(stage.at - started.at, stage.cpuMs - started.cpuMs);
+  console.log(`\n${title} (${size}): ${total}`);
+  for (const [name, ms, cpu] of stages) {
+    if (ms >= 5) console.log(`  ${name.padEnd(16)} ${time(ms, cpu)}`);
+  }
   const { added, removed, modified, changedPaths, index } = result;
   const rows = index ? `${index.rowsWritten} rows, ${index.incremental ? "some" : "all"}` : "none";
   console.log(
     `  ${changedPaths.length} files · +${added.length} −${removed.length} ~${modified.length} · ${rows}`,
   );
+}
+
+function cpuMs(): number {
+  const { user, system } = process.cpuUsage();
+  return (user + system) / 1000;
 }
 
 /** So that the first pull isn't charged with loading the worker. */

@@ -35,9 +35,12 @@ export interface ReachComponent {
   parent: string | null;
 }
 
+/** As a row of `REACH_EDGES_SQL` gives it: there are too many for records. */
+export type StoredEdge = [src: string, dst: string, kind: string];
+
 export const REACH_COMPONENTS_SQL = `SELECT qname, kind, parent_qname AS parent FROM components
   WHERE deleted_at IS NULL`;
-export const REACH_EDGES_SQL = `SELECT DISTINCT src_qname AS src, dst_qname AS dst, kind FROM edges
+export const REACH_EDGES_SQL = `SELECT src_qname, dst_qname, kind FROM edges
   WHERE kind IN (${FORWARD_EDGE_KINDS.map((kind) => `'${kind}'`).join(", ")})`;
 
 /** What runs without anybody opening it. */
@@ -52,7 +55,7 @@ const CODE_ROOTS: Partial<Record<ComponentKind, string>> = {
 /** The stored edges between whole components: a snippet acts for its page, a field for its form. */
 export function projectReachEdges(
   components: readonly ReachComponent[],
-  edges: readonly GraphEdge[],
+  edges: Iterable<StoredEdge>,
 ): GraphEdge[] {
   const nodes = components
     .filter(({ kind }) => kind !== "field")
@@ -68,7 +71,7 @@ export function projectReachEdges(
   // Edges as numbers: there are hundreds of thousands, and as such they sort in no time.
   const kinds = FORWARD_EDGE_KINDS.toSorted(byCodeUnits) as string[];
   const keys = new Set<number>();
-  for (const { src, dst, kind } of edges) {
+  for (const [src, dst, kind] of edges) {
     const from = sources.get(src);
     const to = positions.get(dst);
     if (from === undefined || to === undefined) continue;
@@ -122,7 +125,7 @@ export function writeReach(
 
     const reach = computeReachability({
       nodes: live,
-      edges: projectReachEdges(components, db.prepare(REACH_EDGES_SQL).all() as GraphEdge[]),
+      edges: projectReachEdges(components, db.prepare(REACH_EDGES_SQL).raw().all() as StoredEdge[]),
       roots: [...roots].filter(([, { enabled }]) => enabled).map(([qname]) => qname),
     });
 
