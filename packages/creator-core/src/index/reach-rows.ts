@@ -35,7 +35,7 @@ export interface ReachComponent {
   parent: string | null;
 }
 
-/** As a row of `REACH_EDGES_SQL` gives it: there are too many for records. */
+/** A row of `REACH_EDGES_SQL`. Take them one by one: there may be hundreds of thousands. */
 export type StoredEdge = [src: string, dst: string, kind: string];
 
 export const REACH_COMPONENTS_SQL = `SELECT qname, kind, parent_qname AS parent FROM components
@@ -44,7 +44,7 @@ export const REACH_EDGES_SQL = `SELECT src_qname, dst_qname, kind FROM edges
   WHERE kind IN (${FORWARD_EDGE_KINDS.map((kind) => `'${kind}'`).join(", ")})`;
 
 /** What runs without anybody opening it. */
-const CODE_ROOTS: Partial<Record<ComponentKind, string>> = {
+export const CODE_ROOTS: Partial<Record<ComponentKind, string>> = {
   workflow: "workflow",
   schedule: "schedule",
   approval: "process",
@@ -125,7 +125,10 @@ export function writeReach(
 
     const reach = computeReachability({
       nodes: live,
-      edges: projectReachEdges(components, db.prepare(REACH_EDGES_SQL).raw().all() as StoredEdge[]),
+      edges: projectReachEdges(
+        components,
+        db.prepare(REACH_EDGES_SQL).raw().iterate() as Iterable<StoredEdge>,
+      ),
       roots: [...roots].filter(([, { enabled }]) => enabled).map(([qname]) => qname),
     });
 

@@ -135,7 +135,6 @@ CREATE TABLE IF NOT EXISTS components (
   return_type TEXT,
   params_json TEXT,
   data_type TEXT,
-  attrs_json TEXT,
   loc INT,
   tokens_est INT,
   content_hash TEXT,
@@ -150,7 +149,9 @@ CREATE TABLE IF NOT EXISTS components (
   qname_lc TEXT,
   hidden INT NOT NULL DEFAULT 0,
   changed_at TEXT,
-  fp TEXT
+  fp TEXT,
+  -- Last, since a form's is long: SQLite reads a row from its start.
+  attrs_json TEXT
 );
 CREATE TABLE IF NOT EXISTS edges (
   src_qname TEXT NOT NULL,

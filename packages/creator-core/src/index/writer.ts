@@ -8,6 +8,7 @@
  */
 import type { Statement } from "better-sqlite3";
 import { hash } from "node:crypto";
+import { isDeepStrictEqual } from "node:util";
 import type { ComponentKind } from "@torvel/contracts/creator/component-ref";
 import type { IndexStats } from "@torvel/contracts/mirror/index-stats";
 import { ALL_RULES } from "../deluge/lint/registry.ts";
@@ -34,7 +35,8 @@ import {
 } from "./model-rows.ts";
 import { NameChanges, type StoredNameChanges } from "./name-changes.ts";
 import { byCodeUnits } from "./ordering.ts";
-import { writeReach } from "./reach-rows.ts";
+import { CODE_ROOTS, writeReach } from "./reach-rows.ts";
+import { FORWARD_EDGE_KINDS } from "./reachability.ts";
 import {
   createIndexes,
   emptyIndex,
@@ -150,6 +152,8 @@ class IndexWrite {
   private readonly warnings: string[];
   private rowsWritten = 0;
   private stats: IndexStats | null = null;
+  /** Whether what leads where may have changed: walking the whole graph takes its time. */
+  private graphChanged: boolean;
 
   constructor(db: IndexDatabase, input: WriteIndexInput) {
     this.db = db;
@@ -166,6 +170,7 @@ class IndexWrite {
       ...(!this.isFull && { known: this.stored }),
     });
     this.warnings = this.extracted.warnings;
+    this.graphChanged = this.isFull;
     this.changes = new NameChanges(
       this.isFull ? null : (getMeta(db, "staleNames") as StoredNameChanges | null | undefined),
     );
@@ -249,9 +254,12 @@ class IndexWrite {
     setMeta(db, "lastDelta", this.lastDelta());
     setMeta(db, "lintSchema", schema);
     setMeta(db, "staleNames", isWhole || this.changes.isEmpty ? null : this.changes.toStored());
+    this.graphChanged ||= !isDeepStrictEqual(gaps, getMeta(db, "refGaps"));
     setMeta(db, "refGaps", gaps);
     if (isWhole) setMeta(db, "writerVersion", INDEX_WRITER_VERSION);
-    writeReach(db, deps, { ...(isWhole && { model }), gaps });
+    if (this.graphChanged || this.entryPointsChanged()) {
+      writeReach(db, deps, { ...(isWhole && { model }), gaps });
+    }
     setMeta(db, "liveFacts", liveFactsFromDb(db, live));
     setMeta(db, "appIndex", appIndexFromDb(db, this.delta, live));
   }
@@ -266,6 +274,12 @@ class IndexWrite {
       rowsWritten,
       incremental: isWhole && !isFull,
     };
+  }
+
+  private entryPointsChanged(): boolean {
+    if (!this.isWhole) return false;
+    const found = this.input.deps.collectEntryPoints(this.input.model);
+    return !isDeepStrictEqual(found, getMeta(this.db, "entryPoints"));
   }
 
   // What to write
@@ -488,6 +502,7 @@ class IndexWrite {
         if (live?.flags.includes("has_secrets")) row.flags.add("has_secrets");
         continue;
       }
+      if (!live || CODE_ROOTS[row.kind]) this.graphChanged = true;
       const isSame =
         live !== null &&
         (live.rawHash === row.rawHash ||
@@ -570,6 +585,7 @@ class IndexWrite {
     let kept = 0;
     for (const stored of gone) {
       const { qname, kind, name, namespace } = stored;
+      this.graphChanged = true;
       if (stored.deletedAt === null) this.delta.removed.push(qname);
       else if (++kept > TOMBSTONE_CAP) continue;
       const at = stored.deletedAt ?? now;
@@ -599,6 +615,7 @@ class IndexWrite {
     const { db } = this;
     const { onProgress } = this.input;
     const reread = this.isFull ? scope : new Set([...scope, ...this.concernedByNames(scope, live)]);
+    const ways = this.graphChanged ? null : this.waysFrom(reread);
     if (!this.isFull) {
       const deletes = [
         db.prepare("DELETE FROM edges WHERE src_qname = ?"),
@@ -639,6 +656,7 @@ class IndexWrite {
         if (found) add(found, path);
       }
     }
+    this.graphChanged ||= ways !== this.waysFrom(reread);
     if (reader.refsFailed > 0) {
       this.warnings.push(`reference extraction failed on ${reader.refsFailed} code units`);
     }
@@ -647,6 +665,18 @@ class IndexWrite {
     const stored = this.isFull ? [] : ((getMeta(db, "refGaps") as string[] | undefined) ?? []);
     const kept = stored.filter((qname) => !reread.has(qname));
     return [...new Set([...kept, ...reader.gaps])].sort(byCodeUnits);
+  }
+
+  /** Where the components lead, as one text to compare. */
+  private waysFrom(components: ReadonlySet<string>): string {
+    const ways = this.db
+      .prepare(
+        `SELECT DISTINCT dst_qname || ' ' || kind FROM edges
+         WHERE src_qname = ? AND kind IN (SELECT value FROM json_each(?)) ORDER BY 1`,
+      )
+      .pluck();
+    const kinds = JSON.stringify(FORWARD_EDGE_KINDS);
+    return Array.from(components, (qname) => ways.all(qname, kinds).join("\n")).join("\n\n");
   }
 
   /** Components out of scope whose scripts mention a name that changed. */
