@@ -10,11 +10,8 @@ import {
   writeSync,
 } from "node:fs";
 import { join } from "node:path";
-import { promisify } from "node:util";
-import { crc32, deflate } from "node:zlib";
+import { crc32, deflateSync } from "node:zlib";
 import { atomicWriteFile, fsyncDirSync } from "../files/atomic-write.ts";
-
-const compress = promisify(deflate);
 
 export type GitObjectType = "commit" | "tree" | "blob";
 
@@ -28,8 +25,8 @@ const PACK_TYPE: Readonly<Record<GitObjectType, number>> = { commit: 1, tree: 2,
 
 /** A few objects are quicker written one by one, and hundreds of tiny packs slow every reader. */
 const MAX_LOOSE = 24;
-/** Scripts shrink nearly as well as at the highest level, in a quarter of the time. */
-const COMPRESSION = { level: 1 };
+/** For thousands of small texts: with the usual window, making it costs more than packing them. */
+const COMPRESSION = { windowBits: 13, memLevel: 6 };
 
 export function gitObject(type: GitObjectType, body: Buffer): GitObject {
   const digest = createHash("sha1").update(`${type} ${body.length}\0`).update(body);
@@ -83,10 +80,10 @@ async function storeLoose(gitDir: string, { oid, type, body }: GitObject): Promi
   const path = join(gitDir, "objects", oid.slice(0, 2), oid.slice(2));
   if (existsSync(path)) return;
   const head = Buffer.from(`${type} ${body.length}\0`);
-  await atomicWriteFile(path, await compress(Buffer.concat([head, body]), COMPRESSION));
+  await atomicWriteFile(path, deflateSync(Buffer.concat([head, body]), COMPRESSION));
 }
 
-const BATCH = 256;
+const BATCH_BYTES = 1_048_576;
 
 async function storePack(folder: string, objects: readonly GitObject[]): Promise<void> {
   mkdirSync(folder, { recursive: true });
@@ -96,29 +93,31 @@ async function storePack(folder: string, objects: readonly GitObject[]): Promise
   const digest = createHash("sha1");
   const entries: PackEntry[] = [];
   let offset = 0;
-  const write = (bytes: Buffer) => {
+  let written = 0;
+  const waiting: Buffer[] = [];
+  const flush = () => {
+    const bytes = Buffer.concat(waiting.splice(0));
     writeAll(file, bytes);
     digest.update(bytes);
+    written = offset;
+  };
+  const write = (bytes: Buffer) => {
+    waiting.push(bytes);
     offset += bytes.length;
+    if (offset - written > BATCH_BYTES) flush();
   };
   let checksum: Buffer;
   try {
     const header = Buffer.from("PACK\0\0\0\x02\0\0\0\0", "latin1");
     header.writeUInt32BE(objects.length, 8);
     write(header);
-    for (let from = 0; from < objects.length; from += BATCH) {
-      const batch = objects.slice(from, from + BATCH);
-      const bodies = await Promise.all(batch.map(({ body }) => compress(body, COMPRESSION)));
-      const packed: Buffer[] = [];
-      let at = offset;
-      for (const [i, { oid, type, body }] of batch.entries()) {
-        const bytes = Buffer.concat([packHeader(PACK_TYPE[type], body.length), bodies[i]!]);
-        entries.push({ oid, offset: at, crc: crc32(bytes) });
-        packed.push(bytes);
-        at += bytes.length;
-      }
-      write(Buffer.concat(packed));
+    for (const { oid, type, body } of objects) {
+      const packed = deflateSync(body, COMPRESSION);
+      const bytes = Buffer.concat([packHeader(PACK_TYPE[type], body.length), packed]);
+      entries.push({ oid, offset, crc: crc32(bytes) });
+      write(bytes);
     }
+    flush();
     checksum = digest.digest();
     writeAll(file, checksum);
     fsyncSync(file);
