@@ -33,7 +33,9 @@ export function runBuildIndex(input: BuildIndexInput, deps: CoreDeps): IndexStat
   const { model, changed, placeholderKey, git } = input;
   const { db, fresh } = openIndexForWrite(input.indexDbPath);
   try {
-    if (fresh && changed !== "all") {
+    // A first pull that was cut off leaves tables without rows.
+    const isEmpty = fresh || getMeta(db, "indexedAt") === undefined;
+    if (isEmpty && changed !== "all") {
       const message = "The index is missing or outdated; run a full sync to rebuild it";
       throw codedError(message, "index_stale");
     }

@@ -1,13 +1,24 @@
-import { mkdtempSync, rmSync } from "node:fs";
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { afterEach, beforeEach, describe, expect, test } from "vitest";
 import { ACME_MODEL, ACME_OPS_APP } from "../demo/sample-application.ts";
 import { writeDs } from "../ds/write-document.ts";
 import { openIndexForRead } from "../index/schema.ts";
 import { defaultCoreDeps } from "../jobs/core-deps.ts";
 import type { AppModel } from "../model/app-model.ts";
-import { runPullPipeline } from "./pull.ts";
+import { commitPaths, headCommit, logPath } from "../history/repository.ts";
+import { finishMirrorWrite, listFiles, writeMirrorTree } from "./mirror-write.ts";
+import { runPullPipeline, runPullPipelineJob } from "./pull.ts";
 import type { PullPipelineInput } from "./pull-records.ts";
 
 let root = "";
@@ -149,3 +160,202 @@ test("edits pulled one after another give what a fresh pull gives", () => {
   pull(writeDs(model), {}, join(root, "fresh"));
   expect(contentOf(root)).toEqual(contentOf(join(root, "fresh")));
 }, 20_000);
+
+const text = writeDs(SMALL);
+const LOG = "mirror/functions/Audit/Log.deluge";
+const inRoot = (path: string) => readFileSync(join(root, path), "utf8");
+
+test("an equal export is not even parsed, unless something has to be verified", () => {
+  const first = pull(text);
+  expect(JSON.parse(inRoot(".torvel/model.json"))).toMatchObject({ header: SMALL.header });
+  const seen: string[] = [];
+  const again = runPullPipeline(
+    { ...inputFor(root, `\ufeff${text}`), prevSha256: first.dsSha256 },
+    { progress: (_, label) => seen.push(label) },
+    defaultCoreDeps,
+  );
+  expect(seen).toEqual(["No changes since the last sync"]);
+  expect(again).toMatchObject({ unchanged: true, stats: first.stats, changedPaths: [] });
+
+  const log = functionNamed(SMALL, "Audit.Log");
+  const spec = (qname: string) => ({ method: "function_hash" as const, qname });
+  const { unchanged, verification } = pull(text, {
+    prevSha256: first.dsSha256,
+    verify: [
+      { spec: spec("audit.log"), expectedHash: defaultCoreDeps.canonicalHash(log.code) },
+      { spec: spec("Audit.Log"), expectedHash: "0" },
+      { spec: spec("Audit.Gone"), expectedHash: "0" },
+      { spec: { method: "form_exists", form: "Orders" } },
+    ],
+  });
+  expect(unchanged).toBe(true);
+  expect(verification?.map(({ outcome }) => outcome)).toEqual([
+    "match",
+    "mismatch",
+    "missing",
+    "unverifiable",
+  ]);
+});
+
+test("a cut export changes nothing", () => {
+  pull(text);
+  const before = contentOf(root);
+  const cut = () => pull(text.slice(0, text.length / 2));
+  expect(cut).toThrow(/^The export failed \d+ parser self-checks?; the mirror was not changed$/);
+  expect(cut).toThrow(expect.objectContaining({ code: "parse_failed" }));
+  expect(contentOf(root)).toEqual(before);
+});
+
+test("a damaged index is written anew", () => {
+  pull(text);
+  const path = join(root, ".torvel", "index.sqlite");
+  const bytes = readFileSync(path);
+  // The header stays sound: the damage shows only when the rows are read.
+  bytes.fill(0x5a, 4096);
+  writeFileSync(path, bytes);
+  expect(pull(text).stats.functions).toBe(SMALL.functions.length);
+});
+
+test("edits outside Torvel are undone and told", () => {
+  pull(text);
+  writeFileSync(join(root, LOG), "mine");
+  writeFileSync(join(root, "mirror", "added.txt"), "mine");
+  writeFileSync(join(root, "mirror", "a.0123456789ab.torvel-tmp"), "left behind");
+  const { changedPaths, facts, diagnostics } = pull(text);
+  expect(changedPaths).toEqual(["mirror/added.txt", LOG]);
+  expect(facts.at(-1)).toBe("2 mirror files edited outside Torvel were restored from Creator");
+  expect(diagnostics.messages).toContain("external edits overwritten: 2");
+  expect(readdirSync(join(root, "mirror"))).not.toContain("added.txt");
+});
+
+test("what was read from Creator meanwhile stays, unless the export is newer still", () => {
+  const exported = functionNamed(SMALL, "Audit.Log");
+  const latest = { ...exported, code: exported.code.replace("{", '{\n\tinfo "latest";') };
+  const keep = (older: string) => ({
+    functions: [{ qname: "audit.log", latest, older: [older] }],
+    workflows: [],
+    schedules: [],
+    pages: [],
+  });
+  pull(text, { keep: keep(exported.code) });
+  expect(inRoot(LOG)).toContain('info "latest"');
+  pull(text, { keep: keep("void Audit.Log()\n{\n}") });
+  expect(inRoot(LOG)).not.toContain('info "latest"');
+});
+
+test("an index built from an older export takes the newer files as they are", () => {
+  pull(text);
+  const newer = inRoot(LOG).replace("{", '{\n\tinfo "saved since";');
+  const newExport = edited((model) => {
+    functionNamed(model, "Audit.Log").code = newer.trimEnd();
+  });
+  pull(writeDs(newExport));
+  const expected = contentOf(root)["code"];
+  const { changedPaths } = pull(text, { preserveMirror: true });
+  expect(changedPaths).toEqual([]);
+  expect(inRoot(LOG)).toBe(newer);
+  expect(contentOf(root)["code"]).toEqual(expected);
+});
+
+describe("history", () => {
+  const job = (export_: string, more: Partial<PullPipelineInput> = {}, stageAll = false) =>
+    runPullPipelineJob(
+      {
+        ...inputFor(root, export_),
+        git: { repoDir: root, mode: "full", stageAll },
+        ...more,
+      },
+      silent,
+      defaultCoreDeps,
+    );
+
+  test("each pull that changes the mirror is one commit", async () => {
+    const { dsSha256 } = await job(text);
+    const first = await headCommit(root);
+    await job(text, { prevSha256: dsSha256 });
+    expect(await headCommit(root)).toBe(first);
+
+    // Somebody else commits to the mirror: what Creator says comes back.
+    writeFileSync(join(root, LOG), "mine");
+    await commitPaths(root, [LOG], "Mine");
+    const { unchanged } = await job(text, { prevSha256: dsSha256 });
+    expect(unchanged).toBe(false);
+    const messages = (await logPath(root, LOG)).map(({ message }) => message);
+    expect(messages).toEqual([
+      expect.stringMatching(/^Pull [\d-]{10} \d\d:\d\d \(re-rendered\)$/),
+      "Mine",
+      expect.stringMatching(/^Pull .+ \(Δ \+\d+ functions, \+3 forms, .+\)$/),
+    ]);
+  });
+
+  test("after a run that was cut off, the next one commits and tells what changed", async () => {
+    await job(text);
+    const model = edited(({ workflows }) => {
+      for (const { actions } of workflows[0]!.events) actions[0]!.code += "\ninfo 1;";
+      for (const { actions } of workflows[0]!.events) actions[0]!.raw = "";
+    });
+    // The mirror is written, then the worker dies.
+    writeMirrorTree(
+      join(root, "mirror"),
+      defaultCoreDeps.renderMirrorFiles(defaultCoreDeps.parseDs(writeDs(model)).model),
+      new Map(),
+    );
+    const { modified } = await job(writeDs(model), {}, true);
+    expect(modified).toEqual([`wf:${SMALL.workflows[0]!.linkName}`]);
+    const messages = (await logPath(root, "mirror")).map(({ message }) => message);
+    expect(messages[0]).toContain("(Δ ~1 workflows)");
+  });
+});
+
+describe("the mirror folder", () => {
+  const write = (files: Record<string, string>) =>
+    writeMirrorTree(join(root, "mirror"), files, new Map());
+  const texts = () =>
+    Object.fromEntries(
+      listFiles(join(root, "mirror")).map((path) => [path, inRoot(`mirror/${path}`)]),
+    );
+  const old = { "a/one": "1", "a/two": "2", "b/three": "3" };
+  const next = { "a/one": "1", "A2/two": "22", "b/three": "33", "c/d/four": "4" };
+
+  test("a write that is cut off leaves the old mirror or the new one", () => {
+    write(old);
+    const aside = join(root, "mirror", ".pending");
+    mkdirSync(aside);
+    writeFileSync(join(aside, "0"), "22");
+    finishMirrorWrite(join(root, "mirror"));
+    expect(texts()).toEqual(old);
+
+    // All is prepared, and a part of it was carried out.
+    mkdirSync(aside);
+    const writes = ["A2/two", "b/three", "c/d/four"];
+    for (const [i, path] of writes.entries()) {
+      if (path !== "b/three")
+        writeFileSync(join(aside, String(i)), next[path as keyof typeof next]);
+    }
+    writeFileSync(join(root, "mirror/b/three"), "33");
+    writeFileSync(join(aside, "change.json"), JSON.stringify({ writes, deletes: ["a/two"] }));
+    finishMirrorWrite(join(root, "mirror"));
+    expect(texts()).toEqual(next);
+    expect(existsSync(aside)).toBe(false);
+  });
+
+  test("writes only what differs, and clears empty folders away", () => {
+    write(old);
+    expect(write(next)).toMatchObject({
+      changedPaths: ["mirror/A2/two", "mirror/a/two", "mirror/b/three", "mirror/c/d/four"],
+      written: 3,
+      deleted: 1,
+    });
+    write({ "b/three": "33" });
+    expect(readdirSync(join(root, "mirror"))).toEqual(["b"]);
+  });
+
+  test.skipIf(process.platform === "win32")("a link leads nothing out of it", () => {
+    mkdirSync(join(root, "mirror"));
+    mkdirSync(join(root, "outside"));
+    symlinkSync(join(root, "outside"), join(root, "mirror", "a"));
+    write(old);
+    expect(readdirSync(join(root, "outside"))).toEqual([]);
+    expect(texts()).toEqual(old);
+  });
+});
