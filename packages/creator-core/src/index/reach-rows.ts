@@ -29,18 +29,18 @@ export interface ReachSummary {
   gaps: string[];
 }
 
-export interface ReachComponent {
+interface ReachComponent {
   qname: string;
   kind: ComponentKind;
   parent: string | null;
 }
 
-/** A row of `REACH_EDGES_SQL`. Take them one by one: there may be hundreds of thousands. */
-export type StoredEdge = [src: string, dst: string, kind: string];
+/** A row of `EDGES_SQL`. Take them one by one: there may be hundreds of thousands. */
+type StoredEdge = [src: string, dst: string, kind: string];
 
-export const REACH_COMPONENTS_SQL = `SELECT qname, kind, parent_qname AS parent FROM components
+const COMPONENTS_SQL = `SELECT qname, kind, parent_qname AS parent FROM components
   WHERE deleted_at IS NULL`;
-export const REACH_EDGES_SQL = `SELECT src_qname, dst_qname, kind FROM edges
+const EDGES_SQL = `SELECT src_qname, dst_qname, kind FROM edges
   WHERE kind IN (${FORWARD_EDGE_KINDS.map((kind) => `'${kind}'`).join(", ")})`;
 
 /** What runs without anybody opening it. */
@@ -52,7 +52,14 @@ export const CODE_ROOTS: Partial<Record<ComponentKind, string>> = {
   batch: "process",
 };
 
-/** The stored edges between whole components: a snippet acts for its page, a field for its form. */
+/** The edges between whole components: what a snippet does counts as its page's, a field's as its form's. */
+export function readReachEdges(db: IndexDatabase): GraphEdge[] {
+  return projectReachEdges(
+    db.prepare(COMPONENTS_SQL).all() as ReachComponent[],
+    db.prepare(EDGES_SQL).raw().iterate() as Iterable<StoredEdge>,
+  );
+}
+
 export function projectReachEdges(
   components: readonly ReachComponent[],
   edges: Iterable<StoredEdge>,
@@ -95,7 +102,7 @@ export function writeReach(
   // Within an open transaction this one becomes a part of it.
   return db.transaction(() => {
     if (model) setMeta(db, "entryPoints", deps.collectEntryPoints(model));
-    const components = db.prepare(REACH_COMPONENTS_SQL).all() as ReachComponent[];
+    const components = db.prepare(COMPONENTS_SQL).all() as ReachComponent[];
     const inactive = new Set(
       db
         .prepare(
@@ -125,10 +132,7 @@ export function writeReach(
 
     const reach = computeReachability({
       nodes: live,
-      edges: projectReachEdges(
-        components,
-        db.prepare(REACH_EDGES_SQL).raw().iterate() as Iterable<StoredEdge>,
-      ),
+      edges: readReachEdges(db),
       roots: [...roots].filter(([, { enabled }]) => enabled).map(([qname]) => qname),
     });
 

@@ -36,7 +36,8 @@ const model: AppModel = (() => {
     forms: [
       { ...orders!, linkName: "A_B" },
       { ...customers!, linkName: "AxB" },
-      ...[orders!, customers!],
+      orders!,
+      customers!,
     ],
     reports: own(reports),
     workflows: own(workflows),

@@ -13,13 +13,7 @@ import {
 } from "@torvel/creator-core/components/qualified-names";
 import type { LintSchema } from "@torvel/creator-core/deluge/lint/diagnostic";
 import type { AppIndex, LiveFacts } from "@torvel/creator-core/index/facts";
-import {
-  projectReachEdges,
-  REACH_COMPONENTS_SQL,
-  REACH_EDGES_SQL,
-  type ReachComponent,
-  type ReachSummary,
-} from "@torvel/creator-core/index/reach-rows";
+import { readReachEdges, type ReachSummary } from "@torvel/creator-core/index/reach-rows";
 import type { EntryPoints, GraphEdge } from "@torvel/creator-core/index/reachability";
 import { getMeta, type IndexDatabase, openIndexForRead } from "@torvel/creator-core/index/schema";
 import type { DsHeader } from "@torvel/creator-core/model/app-model";
@@ -194,10 +188,7 @@ export class IndexHandle {
 
   /** The graph that tells what is alive: what snippets and fields do counts as their owner's. */
   reachEdges(): GraphEdge[] {
-    return projectReachEdges(
-      this.stmt(REACH_COMPONENTS_SQL).all() as ReachComponent[],
-      this.stmt(REACH_EDGES_SQL).all() as GraphEdge[],
-    );
+    return readReachEdges(this.db);
   }
 
   /** How something that runs leads to the component, from the far end; at most 12 steps. */
