@@ -75,6 +75,13 @@ export function createImports(
     return startImport(workspaceId, { path, origin: firstOrigin }).done;
   }
 
+  /** An import that a quit cut off would leave the workspace empty for good. */
+  async function resumeFirstImport(workspaceId: string): Promise<void> {
+    const { source, lastSync } = ctx.services.get("workspaces").require(workspaceId);
+    if (source.kind !== "ds-file" || lastSync || !source.path) return;
+    await importDsFile(workspaceId, source.path, "ds-file");
+  }
+
   /** Answers the run as it begins. */
   async function importDsBackground(workspaceId: string, path: string): Promise<SyncRun> {
     await validateDsPath(path);
@@ -95,7 +102,7 @@ export function createImports(
     await workspaces.save({ ...workspace, source });
   }
 
-  return { startImport, importDs, importDsFile, importDsBackground };
+  return { startImport, importDs, importDsFile, importDsBackground, resumeFirstImport };
 }
 
 export async function validateDsPath(path: string): Promise<void> {

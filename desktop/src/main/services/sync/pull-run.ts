@@ -11,7 +11,7 @@ import { messageOf } from "../../core/error-shape.ts";
 import type { ServiceContext } from "../../core/service-context.ts";
 import { getInternal } from "../../core/service-internals.ts";
 import { TorvelError } from "../../core/torvel-error.ts";
-import { syncedLabel } from "./progress.ts";
+import { MAX_FACTS, syncedLabel } from "./progress.ts";
 import { appendPullLog } from "./pull-log.ts";
 import type { ActiveRun, RunLifeCycle } from "./run-life-cycle.ts";
 import { saveSnapshot } from "./snapshots.ts";
@@ -61,7 +61,7 @@ export function createPipelineRunner(ctx: ServiceContext, runs: RunLifeCycle): R
     runs.setPhase(entry, "parsing");
     const headBefore = await headCommit(root);
     const result = await runJob(entry, pulled, before);
-    for (const fact of result.facts) runs.addFact(entry, fact);
+    run.facts = [...new Set([...run.facts, ...result.facts])].slice(0, MAX_FACTS);
     entry.verification = result.verification;
     if (run.phase !== "committing") runs.setPhase(entry, "committing");
 

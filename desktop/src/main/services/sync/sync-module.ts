@@ -26,9 +26,12 @@ export const syncServiceModule: ServiceModule = {
   async ready({ services, log }) {
     const sync = services.get("sync");
     for (const { id } of services.get("workspaces").list()) {
-      await sync.rebuildIfStale(id).catch((error: unknown) => {
+      try {
+        await sync.resumeFirstImport(id);
+        await sync.rebuildIfStale(id);
+      } catch (error) {
         log.warn("re-index failed", { workspaceId: id, message: messageOf(error) });
-      });
+      }
     }
   },
 

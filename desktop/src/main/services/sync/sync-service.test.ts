@@ -2,20 +2,24 @@ import {
   existsSync,
   readdirSync,
   readFileSync,
+  rmSync,
   statSync,
   utimesSync,
   writeFileSync,
 } from "node:fs";
-import { join } from "node:path";
+import { basename, join } from "node:path";
 import { gunzipSync, gzipSync } from "node:zlib";
 import type { SyncRun } from "@torvel/contracts/sync/sync-run";
 import { parseFunctionText } from "@torvel/creator-core/apply/function-records";
 import { emptyModel } from "@torvel/creator-core/model/app-model";
+import { headCommit } from "@torvel/creator-core/history/repository";
 import { writeDs } from "@torvel/creator-core/ds/write-document";
 import { expect, test, vi } from "vitest";
+import { getInternal } from "../../core/service-internals.ts";
 import { registerAll } from "../../core/service-life.ts";
 import { createTestContext, type TestContext } from "../../core/test-context.ts";
 import { appServiceModule } from "../app/app-module.ts";
+import { mirrorServiceModule } from "../mirror/mirror-module.ts";
 import { secretsServiceModule } from "../secrets/secrets-module.ts";
 import { settingsServiceModule } from "../settings/settings-module.ts";
 import { workspacesServiceModule } from "../workspaces/workspaces-module.ts";
@@ -48,6 +52,7 @@ function application() {
     secretsServiceModule,
     workspacesServiceModule,
     syncServiceModule,
+    mirrorServiceModule,
   ]);
   const creator = {
     session: { state: "connected" } as SessionCheck,
@@ -211,6 +216,37 @@ test("a start ends the runs that the last session left open, and sweeps up after
     error: { code: "interrupted", message: "Torvel quit while this sync was running" },
   });
   expect([stale, foreign, ofNow].map((file) => existsSync(file))).toEqual([false, true, true]);
+});
+
+test("a lost index comes back from the last export, and the mirror stays as it is", async () => {
+  const { ctx, creator, sync, workspaces } = application();
+  const { id } = await workspaces.create(LIVE);
+  const pulled = await sync.start(id);
+  const { dotTorvel, indexDb, root } = workspaces.paths(id);
+  getInternal(ctx, "mirror")?.close(id);
+  for (const name of readdirSync(dotTorvel)) {
+    if (name.startsWith(basename(indexDb))) rmSync(join(dotTorvel, name));
+  }
+  creator.exportDs.mockResolvedValue(exportWith("info 2;"));
+  await syncServiceModule.ready?.(ctx);
+  expect(ctx.services.get("mirror").stats(id)).toMatchObject({ functions: 1 });
+  expect(sync.history(id)[0]).toMatchObject({ mode: "ds-import", phase: "done" });
+  expect(workspaces.get(id)?.lastSync?.runId).toBe(pulled.id);
+  expect(await headCommit(root)).toBe(pulled.result?.gitCommit);
+  // What was saved since that export is fetched at once.
+  await vi.waitFor(() => {
+    expect(sync.history(id)[0]?.result?.modified).toEqual(["fn:Stock.Count"]);
+  });
+});
+
+test("a first import that a quit cut off goes on at the next start", async () => {
+  const { ctx, workspaces } = application();
+  const path = join(ctx.paths.userData, "Desk.ds");
+  writeFileSync(path, exportWith("info 1;"));
+  const { id } = await workspaces.create({ kind: "ds-file", path });
+  await workspaces.save({ ...workspaces.stored(id), lastSync: null, stats: null });
+  await syncServiceModule.ready?.(ctx);
+  expect(workspaces.get(id)?.lastSync).not.toBeNull();
 });
 
 test("each workspace keeps its newest runs", () => {
