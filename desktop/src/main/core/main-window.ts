@@ -1,5 +1,6 @@
 /** The one window: made at start-up, and on macOS again after it was closed. */
 import type { Rect, ShellWindow } from "../platform/types.ts";
+import { messageOf } from "./error-shape.ts";
 import { watchShellRenderer } from "./renderer-crash-policy.ts";
 import type { ServiceContext } from "./service-context.ts";
 import { SHELL_START } from "./shell-scheme.ts";
@@ -72,9 +73,14 @@ export function focusMainWindow(ctx: ServiceContext): void {
   ctx.windows.main?.focus();
 }
 
-function applyTheme(ctx: ServiceContext): void {
-  const settings = ctx.services.find("settings");
-  if (settings) ctx.platform.theme.setSource(settings.get().appearance.theme);
+function applyTheme({ log, platform, services }: ServiceContext): void {
+  try {
+    const settings = services.find("settings");
+    if (settings) platform.theme.setSource(settings.get().appearance.theme);
+  } catch (error) {
+    // The window must open all the same: a damaged database is mended from there.
+    log.warn("theme not applied", { message: messageOf(error) });
+  }
 }
 
 function centred({ width, height }: WindowSize, workArea: Rect | null): Rect {

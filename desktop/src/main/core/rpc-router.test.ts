@@ -1,7 +1,11 @@
+import { writeFileSync } from "node:fs";
+import { join } from "node:path";
 import { afterEach, expect, test } from "vitest";
 import { createLogger } from "./logger.ts";
 import { enablePerf, perfSnapshot } from "./performance-log.ts";
+import { loadRpcFixtures } from "./rpc-fixtures.ts";
 import { createRpcRouter } from "./rpc-router.ts";
+import { createTestContext } from "./test-context.ts";
 import { TorvelError } from "./torvel-error.ts";
 
 const lines: string[] = [];
@@ -85,4 +89,23 @@ test("calls are timed while the performance log is on", async () => {
     ],
     counts: { "tasks.list": 1, "(unknown)": 1 },
   });
+});
+
+test("an end-to-end run starts with the answers of a file, and without those it can't read", async () => {
+  const ctx = createTestContext({
+    flags: { e2e: true },
+    log: createLogger("main", "info", (line) => lines.push(line)),
+  });
+  const path = join(ctx.paths.tmp, "fixtures.json");
+  const load = (text: string) => {
+    writeFileSync(path, text);
+    loadRpcFixtures(ctx, { TORVEL_RPC_FIXTURES: path });
+  };
+  ctx.rpc.handle("tasks.list", () => []);
+  load(`{"tasks.list": {"result": "canned"}}`);
+  load(`{"tasks.list": {"sequence": []}}`);
+  load("{");
+  expect(await ctx.rpc.call("tasks.list", undefined)).toBe("canned");
+  expect(lines).toHaveLength(2);
+  expect(lines[0]).toContain("TORVEL_RPC_FIXTURES could not be loaded");
 });

@@ -12,6 +12,7 @@ import {
   type RpcParams,
   type RpcResult,
 } from "@torvel/contracts/rpc/rpc-param-schemas";
+import type { RpcFixture } from "@torvel/contracts/rpc/shared/rpc-fixture";
 import { toErrorShape } from "./error-shape.ts";
 import type { Logger } from "./logger.ts";
 import { perfEnabled, timeRpc } from "./performance-log.ts";
@@ -27,12 +28,6 @@ export type RpcHandler<M extends RpcMethod> = (
   params: RpcParams<M>,
   call: RpcCall,
 ) => RpcResult<M> | Promise<RpcResult<M>>;
-
-/** A canned answer; the last value of a sequence answers every further call too. */
-export type RpcFixture =
-  | { result?: unknown }
-  | { error: { code: string; message: string } }
-  | { sequence: unknown[] };
 
 export interface RpcRouter {
   handle<M extends RpcMethod>(method: M, handler: RpcHandler<M>): void;
