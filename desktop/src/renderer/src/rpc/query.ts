@@ -31,6 +31,10 @@ export interface QueryOptions {
 }
 
 export interface QueryResult<T> {
+  /**
+   * While other parameters load, the answer for the earlier ones stays in view. Where that would show
+   * one subject under another's name, give the component its subject as `key`.
+   */
   data: T | undefined;
   error: Error | null;
   loading: boolean;
