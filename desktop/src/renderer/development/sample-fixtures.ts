@@ -327,6 +327,7 @@ function detailOf(ref: ComponentRef): ComponentDetail {
   if (!found) throw gone();
   const page = ref.kind === "page" ? pages.find((each) => each.linkName === ref.name) : undefined;
   const workflow = workflows.find((each) => each.linkName === ref.name);
+  const schedule = schedules.find((each) => each.linkName === ref.name);
   return {
     kind: ref.kind,
     qname,
@@ -346,6 +347,14 @@ function detailOf(ref: ComponentRef): ComponentDetail {
           code: action.code,
         })),
       ),
+    }),
+    ...(schedule && {
+      scripts: schedule.actions.map(({ code }, index) => ({
+        index,
+        event: "on start",
+        path: `schedules/${ref.name}.${index}.dg`,
+        code,
+      })),
     }),
   };
 }

@@ -70,7 +70,7 @@ function createFindPanel(view: EditorView): Panel {
     });
     if (next.eq(getSearchQuery(view.state))) return;
     view.dispatch({ effects: setSearchQuery.of(next) });
-    if (next.valid && input.value !== "") findNext(view);
+    if (next.valid && input.value !== "") selectMatch(view, next);
     showCount();
   }
 
@@ -139,4 +139,17 @@ function createFindPanel(view: EditorView): Panel {
       if (newQuery || selectionSet || docChanged) showCount();
     },
   };
+}
+
+/** The first match from the caret on: a longer text still finds the place that a shorter one did. */
+function selectMatch(view: EditorView, query: SearchQuery): void {
+  const { from } = view.state.selection.main;
+  let match = query.getCursor(view.state, from).next();
+  if (match.done) match = query.getCursor(view.state).next();
+  if (match.done) return;
+  view.dispatch({
+    selection: { anchor: match.value.from, head: match.value.to },
+    scrollIntoView: true,
+    userEvent: "select.search",
+  });
 }

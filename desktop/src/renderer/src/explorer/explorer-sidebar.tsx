@@ -56,8 +56,7 @@ function TreePane({ workspaceId }: { workspaceId: string }) {
       event.stopPropagation();
       setQuery("");
     } else if (event.key === "Enter") {
-      const found = model.rows.find(({ node }) => model.matched.has(node.id));
-      if (found?.node.ref) useNavigation.getState().openFile(found.node.ref);
+      openComponent(model.first?.ref);
     }
   };
 
@@ -75,7 +74,7 @@ function TreePane({ workspaceId }: { workspaceId: string }) {
           trailing={
             model.filtering && (
               <span className="explorer-count numbers" role="status">
-                {model.matched.size}
+                {model.count}
                 <span className="unseen"> components match</span>
               </span>
             )

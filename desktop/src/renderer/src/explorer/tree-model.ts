@@ -10,11 +10,11 @@ export interface TreeRow extends ListRow {
 export interface ExplorerViewModel {
   filtering: boolean;
   rows: readonly TreeRow[];
-  /** The nodes whose own name matches the filter. */
-  matched: ReadonlySet<string>;
+  /** How many components match the filter. */
+  count: number;
+  /** The first of them. */
+  first: TreeNode | null;
 }
-
-const NOTHING: ReadonlySet<string> = new Set();
 
 export interface ExplorerState {
   nodes: readonly TreeNode[];
@@ -35,22 +35,24 @@ export function explorerViewModel({
     const [first] = nodes;
     const open = expanded ?? new Set(first && [first.id]);
     const rows = flattenTree(nodes, (id) => open.has(id));
-    return { filtering: false, rows, matched: NOTHING };
+    return { filtering: false, rows, count: 0, first: null };
   }
   const found = filterTreeByQuery(nodes, query);
-  const isOpen = (id: string) => overrides.get(id) ?? found.expanded.has(id);
-  return { filtering: true, rows: flattenTree(found.nodes, isOpen), matched: found.matched };
+  const rows = flattenTree(found.nodes, (id) => overrides.get(id) ?? found.expanded.has(id));
+  return { filtering: true, rows, count: found.count, first: found.first };
 }
 
 function flattenTree(nodes: readonly TreeNode[], isOpen: (id: string) => boolean): TreeRow[] {
   const rows: TreeRow[] = [];
-  const walk = (siblings: readonly TreeNode[], depth: number, parentId: string | null) => {
-    for (const [index, node] of siblings.entries()) {
-      const children = node.children ?? [];
-      const expandable = children.length > 0;
+  const walk = (among: readonly TreeNode[], depth: number, parentId: string | null) => {
+    const siblings = among.length;
+    let place = 0;
+    for (const node of among) {
+      place++;
+      const { children } = node;
+      const expandable = children !== undefined && children.length > 0;
       const expanded = expandable && isOpen(node.id);
-      const place = index + 1;
-      rows.push({ node, depth, parentId, expandable, expanded, place, siblings: siblings.length });
+      rows.push({ node, depth, parentId, expandable, expanded, place, siblings });
       if (expanded) walk(children, depth + 1, node.id);
     }
   };
@@ -62,7 +64,8 @@ export interface FilteredTree {
   nodes: TreeNode[];
   /** The nodes that stay for the sake of what they hold. */
   expanded: ReadonlySet<string>;
-  matched: ReadonlySet<string>;
+  count: number;
+  first: TreeNode | null;
 }
 
 const COUNT = /^\d+$/;
@@ -73,29 +76,36 @@ const COUNT = /^\d+$/;
  */
 export function filterTreeByQuery(nodes: readonly TreeNode[], query: string): FilteredTree {
   const words = wordsOf(query);
+  const withForm = query.includes(".");
   const expanded = new Set<string>();
-  const matched = new Set<string>();
-  const matches = (node: TreeNode) => {
-    const text = matchText(node, query);
-    return words.every((word) => text.includes(word));
-  };
+  let count = 0;
+  let first: TreeNode | null = null;
   const filter = (siblings: readonly TreeNode[]): TreeNode[] => {
     const kept: TreeNode[] = [];
     for (const node of siblings) {
-      const before = matched.size;
+      const matched = hasWords(matchText(node, withForm), words);
+      if (matched) {
+        count++;
+        first ??= node;
+      }
+      const before = count;
       const children = node.children ? filter(node.children) : [];
-      if (matches(node)) matched.add(node.id);
       if (children.length > 0) {
         expanded.add(node.id);
         // A group counts what it holds: now that is what is left of it.
         const counts = !node.ref && node.meta !== undefined && COUNT.test(node.meta);
-        const meta = counts && { meta: String(matched.size - before) };
-        kept.push({ ...node, children, ...meta });
-      } else if (matched.has(node.id)) kept.push(node);
+        kept.push({ ...node, children, ...(counts && { meta: String(count - before) }) });
+      } else if (matched) kept.push(node);
     }
     return kept;
   };
-  return { nodes: filter(nodes), expanded, matched };
+  return { nodes: filter(nodes), expanded, count, first };
+}
+
+// A loop, since it runs over every component at every key.
+function hasWords(text: string, words: readonly string[]): boolean {
+  for (const word of words) if (!text.includes(word)) return false;
+  return true;
 }
 
 export function wordsOf(query: string): string[] {
@@ -106,10 +116,10 @@ export function wordsOf(query: string): string[] {
 }
 
 /** A function is found by its namespace too; a field by its form only where the query has a dot. */
-function matchText({ ref, label }: TreeNode, query: string): string {
+function matchText({ ref, label }: TreeNode, withForm: boolean): string {
   if (!ref) return "";
-  const whole = ref.kind === "function" || query.includes(".");
-  return (whole ? displayNameOf(ref) : label).toLowerCase();
+  if (ref.kind === "function") return ref.name.toLowerCase();
+  return (withForm ? displayNameOf(ref) : label).toLowerCase();
 }
 
 const FUNCTIONS_GROUP = "group:functions";

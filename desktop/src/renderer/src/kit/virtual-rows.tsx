@@ -1,8 +1,8 @@
-import { useVirtualizer } from "@tanstack/react-virtual";
 import {
   useImperativeHandle,
   useLayoutEffect,
   useRef,
+  useState,
   type Key,
   type ReactNode,
   type Ref,
@@ -17,57 +17,102 @@ export interface VirtualRowsHandle {
   focus: () => void;
 }
 
-export interface VirtualRowsProps extends Omit<ScrollAreaProps, "children" | "ref"> {
+export interface VirtualRowsProps extends Omit<ScrollAreaProps, "children" | "ref" | "onScroll"> {
   count: number;
-  /** In pixels. A row's height may depend on its kind, never on its content. */
+  /** In pixels. A row's height is told by its kind, never by its content: no row is ever measured. */
   heightOf: (index: number) => number;
-  /** A row keeps its key for as long as it shows the same thing at the same height. */
   keyOf: (index: number) => Key;
   children: (index: number) => ReactNode;
   ref?: Ref<VirtualRowsHandle>;
 }
 
-const ROWS_BEYOND_VIEW = 12;
+/** How far beyond the window rows are drawn, so that scrolling shows no gaps. */
+const MARGIN = 400;
+/** Scrolling within one step draws nothing anew. */
+const STEP = 100;
 
 /** A list of any length that draws only the rows in view. */
 export function VirtualRows({ count, heightOf, keyOf, children, ref, ...area }: VirtualRowsProps) {
   const viewport = useRef<HTMLDivElement>(null);
-  // oxlint-disable-next-line react/incompatible-library -- this component isn't compiled
-  const list = useVirtualizer({
-    count,
-    getScrollElement: () => viewport.current,
-    estimateSize: heightOf,
-    getItemKey: keyOf,
-    overscan: ROWS_BEYOND_VIEW,
-  });
+  const [top, setTop] = useState(0);
+  const [height, setHeight] = useState(0);
+  const tops = topsOf(count, heightOf);
+  const end = tops[count] ?? 0;
+
+  useLayoutEffect(() => {
+    const element = viewport.current;
+    if (!element) return undefined;
+    setHeight(element.clientHeight);
+    const observer = new ResizeObserver(() => setHeight(element.clientHeight));
+    observer.observe(element);
+    return () => observer.disconnect();
+  }, []);
+
   useImperativeHandle(ref, () => ({
-    reveal: (index) => list.scrollToIndex(index, { align: "auto" }),
+    reveal(index) {
+      const element = viewport.current;
+      const rowTop = tops[index];
+      const rowEnd = tops[index + 1];
+      if (!element || rowTop === undefined || rowEnd === undefined) return;
+      const { scrollTop, clientHeight } = element;
+      if (rowTop < scrollTop) element.scrollTop = rowTop;
+      else if (rowEnd > scrollTop + clientHeight) element.scrollTop = rowEnd - clientHeight;
+    },
     height: () => viewport.current?.clientHeight ?? 0,
     focus: () => viewport.current?.focus({ preventScroll: true }),
   }));
-  const firstHeight = count > 0 ? heightOf(0) : 0;
-  // Another density changes every height at once.
-  useLayoutEffect(() => list.measure(), [list, firstHeight]);
+
+  // A list that got shorter is scrolled back by the browser a moment later.
+  const shownTop = Math.min(top, Math.max(end - height, 0));
+  const first = rowAt(tops, shownTop - MARGIN);
+  const last = rowAt(tops, shownTop + STEP + height + MARGIN);
+  const rows: ReactNode[] = [];
+  for (let index = first; index < Math.min(last + 1, count); index++) {
+    const rowTop = tops[index] ?? 0;
+    rows.push(
+      <div
+        key={keyOf(index)}
+        role="presentation"
+        className="kit-virtual-row"
+        style={{ top: rowTop, height: (tops[index + 1] ?? 0) - rowTop }}
+      >
+        {children(index)}
+      </div>,
+    );
+  }
   return (
-    <ScrollArea ref={viewport} {...area}>
-      <div role="presentation" style={{ position: "relative", height: list.getTotalSize() }}>
-        {list.getVirtualItems().map(({ key, index, start, size }) => (
-          <div
-            key={key}
-            role="presentation"
-            style={{
-              position: "absolute",
-              top: 0,
-              right: 0,
-              left: 0,
-              height: size,
-              transform: `translateY(${start}px)`,
-            }}
-          >
-            {children(index)}
-          </div>
-        ))}
+    <ScrollArea
+      ref={viewport}
+      {...area}
+      onScroll={({ currentTarget }) => setTop(Math.floor(currentTarget.scrollTop / STEP) * STEP)}
+    >
+      <div role="presentation" style={{ position: "relative", height: end }}>
+        {rows}
       </div>
     </ScrollArea>
   );
+}
+
+/** Where each row begins, and behind the last one where the list ends. */
+function topsOf(count: number, heightOf: (index: number) => number): Float64Array {
+  const tops = new Float64Array(count + 1);
+  let top = 0;
+  for (let index = 0; index < count; index++) {
+    tops[index] = top;
+    top += heightOf(index);
+  }
+  tops[count] = top;
+  return tops;
+}
+
+/** The row at a height; the first or last one beyond the ends. */
+function rowAt(tops: Float64Array, top: number): number {
+  let low = 0;
+  let high = Math.max(tops.length - 2, 0);
+  while (low < high) {
+    const middle = (low + high + 1) >> 1;
+    if ((tops[middle] ?? 0) <= top) low = middle;
+    else high = middle - 1;
+  }
+  return low;
 }

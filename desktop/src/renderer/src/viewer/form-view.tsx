@@ -1,5 +1,5 @@
 import type { FormDetail, FormField } from "@torvel/contracts/mirror/component-detail";
-import { fieldTypeDisplayLabel } from "../creator/field-types.ts";
+import { fieldTypeDisplayLabel, titleCaseWords } from "../creator/field-types.ts";
 import { displayNameOf, type ComponentRef } from "../creator/kinds.ts";
 import { TreeKindIcon } from "../kit/kind-icon.tsx";
 import { ScrollArea } from "../kit/layout.tsx";
@@ -44,8 +44,9 @@ function fieldItems(form: string, field: FormField, path = "", depth = 0): FormS
   const name = `${path}${linkName}`;
   const target = lookup?.form ?? subform?.form;
   const type = fieldTypeDisplayLabel(field);
-  // Most display names only write the link name with blanks.
-  const shownAs = displayName && displayName !== linkName.replaceAll("_", " ") && displayName;
+  // Most display names only write the link name or the type in other letters.
+  const known = [titleCaseWords(linkName), titleCaseWords(type)];
+  const shownAs = displayName && !known.includes(titleCaseWords(displayName)) && displayName;
   const told = [
     target ? `${type} → ${target}` : type,
     mandatory && "required",

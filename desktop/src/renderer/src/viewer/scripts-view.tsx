@@ -9,6 +9,8 @@ import type { DetailViewProps } from "./function-view.tsx";
 import { scheduleSummary } from "./schedule-summary.ts";
 import { ViewerHeader } from "./viewer-header.tsx";
 
+const MOST_PARTS_IN_HEADER = 3;
+
 /** The scripts of a workflow or schedule, one at a time, and when each of them runs. */
 export function ScriptsView({
   workspaceId,
@@ -31,26 +33,31 @@ export function ScriptsView({
     ...scripts.map((each, place) => ({ value: String(place), label: eventLabel(each) })),
     ...(json ? [{ value: "structure", label: "Structure" }] : []),
   ];
+  const choice = parts.length > 1 && (
+    <SegmentedControl
+      ariaLabel="Script"
+      size="sm"
+      wrap
+      value={showsStructure ? "structure" : String(scripts.indexOf(script!))}
+      onChange={setPart}
+      options={parts}
+    />
+  );
+  const fitsHeader = parts.length <= MOST_PARTS_IN_HEADER;
   return (
     <div className="viewer-detail">
       <ViewerHeader
         title={name}
         kind={kind}
         facts={[runs, showsStructure || !script ? path : script.path]}
-        tools={<FindingsButton lint={lint} />}
+        tools={
+          <>
+            <FindingsButton lint={lint} />
+            {fitsHeader && choice}
+          </>
+        }
       />
-      {parts.length > 1 && (
-        <div className="viewer-parts">
-          <SegmentedControl
-            ariaLabel="Script"
-            size="sm"
-            wrap
-            value={showsStructure ? "structure" : String(scripts.indexOf(script!))}
-            onChange={setPart}
-            options={parts}
-          />
-        </div>
-      )}
+      {!fitsHeader && <div className="viewer-parts">{choice}</div>}
       {!showsStructure && script?.criteria && (
         <p className="viewer-criteria">
           Runs when <span className="code">{script.criteria}</span>
