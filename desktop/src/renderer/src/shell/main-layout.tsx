@@ -4,6 +4,7 @@ import { useLayoutPrefs } from "../navigation/layout-prefs.ts";
 import { useNavigation } from "../navigation/navigation.ts";
 import { layoutOfRoute } from "../navigation/routes.ts";
 import { PaletteHost } from "../palette/palette-host.tsx";
+import { ImportDialog } from "../setup/import-dialog.tsx";
 import { useActiveWorkspaceId } from "../state/app-state.ts";
 import { CenterPane } from "./center-pane.tsx";
 import { ShellNotice } from "./reload-notice.tsx";
@@ -24,6 +25,7 @@ export function MainLayout() {
         {layout === "editor" ? <EditorColumns /> : <AgentColumns />}
       </div>
       <PaletteHost />
+      <ImportDialog />
     </div>
   );
 }
@@ -46,9 +48,7 @@ function EditorColumns() {
           <Splitter column="explorerWidth" side="left" label="Width of the navigator" />
         </>
       )}
-      <main className="shell-work">
-        <FilePane />
-      </main>
+      <main className="shell-work">{workspaceId ? <FilePane /> : <CenterPane />}</main>
     </>
   );
 }

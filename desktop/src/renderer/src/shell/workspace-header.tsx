@@ -1,5 +1,6 @@
-import { Check, ChevronsUpDown } from "lucide-react";
+import { Check, ChevronsUpDown, FileInput } from "lucide-react";
 import { Menu } from "../kit/overlays.tsx";
+import { runCommand } from "../navigation/commands.ts";
 import { rpcInvokeOrToast } from "../rpc/client.ts";
 import { useWorkspaceStatus } from "../state/workspace-status.ts";
 import { syncedLabel } from "../text/ages.ts";
@@ -26,7 +27,6 @@ export function WorkspaceHeader() {
       </span>
     </>
   );
-  if (workspaces.length < 2) return <div className="workspace-header">{content}</div>;
   return (
     <Menu
       align="start"
@@ -37,19 +37,28 @@ export function WorkspaceHeader() {
           <ChevronsUpDown size={14} aria-hidden />
         </button>
       }
-      items={workspaces.map(({ id, displayName }) => ({
-        id,
-        label: displayName,
-        icon: (
-          <Check size={14} aria-hidden visibility={id === workspace.id ? "visible" : "hidden"} />
-        ),
-        onSelect: () =>
-          void rpcInvokeOrToast(
-            "workspaces.setActive",
-            { workspaceId: id },
-            "The application could not be opened",
+      items={[
+        ...workspaces.map(({ id, displayName }) => ({
+          id,
+          label: displayName,
+          icon: (
+            <Check size={14} aria-hidden visibility={id === workspace.id ? "visible" : "hidden"} />
           ),
-      }))}
+          onSelect: () => void switchTo(id),
+        })),
+        "separator",
+        {
+          id: "import",
+          label: "Import a .ds file…",
+          icon: <FileInput size={14} aria-hidden />,
+          onSelect: () => runCommand("ui.importDs"),
+        },
+      ]}
     />
   );
+}
+
+async function switchTo(workspaceId: string): Promise<void> {
+  const title = "The application could not be opened";
+  await rpcInvokeOrToast("workspaces.setActive", { workspaceId }, title);
 }

@@ -1,8 +1,7 @@
 import type { SearchHit } from "@torvel/contracts/mirror/search-results";
 import { displayNameOf, KIND_META, qnameOf, type ComponentRef } from "../../creator/kinds.ts";
-import { componentMenu } from "../../explorer/component-menu.tsx";
+import { componentMenu, openComponent } from "../../explorer/component-menu.tsx";
 import { KindTile } from "../../kit/kind-icon.tsx";
-import { useNavigation } from "../../navigation/navigation.ts";
 import { useRpcQuery } from "../../rpc/query.ts";
 import { relativeAgeLabel } from "../../text/ages.ts";
 import { focusOpenedComponent } from "../focus-opened.ts";
@@ -57,7 +56,7 @@ function componentRow(ref: ComponentRef, prefix: "c" | "r"): PaletteRow {
     mono: true,
     subtitle: KIND_META[ref.kind].label,
     tile: <KindTile key={qnameOf(ref)} kind={ref.kind} />,
-    run: () => openComponent(ref),
+    run: () => goTo(ref),
     actions,
   };
 }
@@ -73,13 +72,13 @@ export function componentActions(ref: ComponentRef): PaletteAction[] {
             title: entry.label,
             icon: entry.icon,
             ...(entry.shortcut && { hint: entry.shortcut }),
-            run: entry.id === "open" ? () => openComponent(ref) : entry.onSelect,
+            run: entry.id === "open" ? () => goTo(ref) : entry.onSelect,
           },
         ],
   );
 }
 
-function openComponent(ref: ComponentRef): void {
-  useNavigation.getState().openFile(ref);
+function goTo(ref: ComponentRef): void {
+  openComponent(ref);
   focusOpenedComponent();
 }

@@ -9,19 +9,23 @@ import type { SidebarSection } from "../views.ts";
 
 export const placesSection: SidebarSection = { id: "places", order: 10, View: Places };
 
-function Places() {
+function Places({ workspaceId }: { workspaceId: string | null }) {
   const home = useNavigation(({ route }) => route.name === "home");
   return (
     <div className="sidebar-section">
       <PlaceRow command="ui.openHome" icon={<House size={15} aria-hidden />} active={home}>
         Home
       </PlaceRow>
-      <PlaceRow command="ui.openExplorer" icon={<Code size={15} aria-hidden />}>
-        App Explorer
-      </PlaceRow>
-      <PlaceRow command="ui.searchMirror" icon={<Search size={15} aria-hidden />}>
-        Search all code
-      </PlaceRow>
+      {workspaceId !== null && (
+        <>
+          <PlaceRow command="ui.openExplorer" icon={<Code size={15} aria-hidden />}>
+            App Explorer
+          </PlaceRow>
+          <PlaceRow command="ui.searchMirror" icon={<Search size={15} aria-hidden />}>
+            Search all code
+          </PlaceRow>
+        </>
+      )}
     </div>
   );
 }
