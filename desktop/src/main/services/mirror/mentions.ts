@@ -7,7 +7,6 @@ import type { FeatureComponent } from "@torvel/contracts/features/feature-compon
 import type { MentionGroup, MentionSuggestion } from "@torvel/contracts/mirror/search-results";
 import type { Mention } from "@torvel/contracts/rpc/shared/mention";
 import { qnameOf } from "@torvel/creator-core/components/qualified-names";
-import { byCodeUnits } from "@torvel/creator-core/index/ordering";
 import { messageOf } from "../../core/error-shape.ts";
 import type { ServiceContext } from "../../core/service-context.ts";
 import { callGraph } from "./call-graph.ts";
@@ -162,7 +161,7 @@ function liveMentions(handle: IndexHandle, query: string): MentionSuggestion[] {
   }));
 }
 
-/** What the feature changes and refers to, and what stands next to its functions. */
+/** What the feature changes, what it refers to, and what stands next to its functions, in that order. */
 function featuresOwn(
   { services }: Pick<ServiceContext, "services">,
   handle: IndexHandle,
@@ -174,10 +173,9 @@ function featuresOwn(
   for (const qname of [...qnames].filter((name) => name.startsWith("fn:"))) {
     for (const node of callGraph(handle, qname).nodes) qnames.add(node.qname);
   }
-  const known = [...qnames].sort(byCodeUnits);
   const ranked =
     terms.length === 0
-      ? known
+      ? [...qnames]
       : rank(searchCandidates(handle, terms), terms)
           .map(({ candidate }) => candidate.qname)
           .filter((qname) => qnames.has(qname));

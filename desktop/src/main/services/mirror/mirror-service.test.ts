@@ -1,6 +1,11 @@
 import { writeFileSync } from "node:fs";
-import { expect, test } from "vitest";
+import { join } from "node:path";
+import { openIndexForWrite } from "@torvel/creator-core/index/schema";
+import { expect, onTestFinished, test } from "vitest";
 import { getInternal } from "../../core/service-internals.ts";
+import type { TestContextOverrides } from "../../core/test-context.ts";
+import { createWorkerPool } from "../../core/worker-pool.ts";
+import type { SecretsService } from "../secrets/secrets-service.ts";
 import { mirrorServiceModule } from "./mirror-module.ts";
 import {
   createMirrorContext,
@@ -8,11 +13,12 @@ import {
   pullInto,
   WORKSPACE_ID as workspaceId,
 } from "./test-mirror.ts";
+import type { LintRequest } from "./mirror-service.ts";
 
 const small = modelWith(["void Orders.check()\n{\n\tinfo 1;\n}", "void report()\n{\n}"]);
 
-function setUp() {
-  const { ctx, root } = createMirrorContext();
+function setUp(overrides?: TestContextOverrides) {
+  const { ctx, root } = createMirrorContext(overrides);
   mirrorServiceModule.register(ctx);
   const changes: string[][] = [];
   ctx.bus.on("mirror.changed", ({ changedQnames }) => changes.push(changedQnames));
@@ -70,17 +76,62 @@ test("a damaged index counts as none", async () => {
   expect(getInternal(ctx, "mirror")!.indexInfo(workspaceId).exists).toBe(false);
 });
 
-test("an expression made to run for ever is stopped", async () => {
-  const { ctx, root, mirror } = setUp();
+test("an expression made to run for ever is stopped, and the application goes on", async () => {
+  const workers = createWorkerPool({
+    workerPath: join(import.meta.dirname, "../../worker/worker.ts"),
+  });
+  onTestFinished(() => workers.close());
+  const { ctx, root, mirror } = setUp({ workers });
   const trap = `${"a".repeat(40)}!`;
   await pullInto(root, modelWith([`void slow()\n{\n\t// ${trap}\n}`]));
-  const started = performance.now();
+  let turns = 0;
+  const timer = setInterval(() => turns++, 5);
   await mirror.grep(workspaceId, { pattern: "(a+)+$", regex: true });
-  expect(performance.now() - started).toBeLessThan(3000);
+  clearInterval(timer);
+  expect(turns).toBeGreaterThan(10);
+
   expect(await mirror.grep(workspaceId, { pattern: trap })).toHaveLength(1);
   const wrong = ctx.rpc.call("mirror.grep", { workspaceId, pattern: "(", regex: true });
   await expect(wrong).rejects.toMatchObject({
     code: "invalid_params",
     message: "That is not a valid regular expression",
   });
+});
+
+test("single components are written into the index and announced", async () => {
+  const { ctx, root, changes, mirror } = setUp();
+  ctx.services.provide("secrets", {
+    indexPlaceholderKey: async () => "5e".repeat(32),
+  } as SecretsService);
+  await pullInto(root, small);
+  const changed = modelWith(["int Orders.check()\n{\n\treturn 1;\n}"]);
+  await mirror.reindex(workspaceId, changed, ["fn:Orders.check"]);
+  expect(changes).toEqual([["fn:Orders.check"]]);
+  expect(mirror.search(workspaceId, "check")[0]?.subtitle).toBe("Orders · returns int");
+
+  const { patchModel } = getInternal(ctx, "mirror")!;
+  await patchModel(workspaceId, (model) => void model.functions.pop());
+  expect((await mirror.model(workspaceId))?.functions).toHaveLength(1);
+  await mirror.reopen(workspaceId);
+  expect((await mirror.model(workspaceId))?.functions).toHaveLength(1);
+});
+
+test("findings are told of one component, of all, and of a text", async () => {
+  const { ctx, root, mirror } = setUp();
+  await pullInto(root, small);
+  const { indexDb } = ctx.services.get("workspaces").paths(workspaceId);
+  const { db } = openIndexForWrite(indexDb);
+  const add = db.prepare("INSERT INTO lints VALUES (?, ?, 1, 'DLG001', ?, '', ?)");
+  const finding = (severity: string, line: number) => JSON.stringify({ severity, line });
+  add.run("fn:report", 2, "warning", finding("warning", 2));
+  add.run("fn:report", 1, "info", finding("info", 1));
+  add.run("fn:Orders.check", 3, "error", finding("error", 3));
+  db.close();
+
+  const lines = (input?: LintRequest) => mirror.lint(workspaceId, input).map(({ line }) => line);
+  expect(lines()).toEqual([3, 2, 1]);
+  expect(lines({ qname: "REPORT" })).toEqual([1, 2]);
+  expect(mirror.lint(workspaceId)[0]).toHaveProperty("ref.name", "Orders.check");
+  expect(lines({ code: 'void a()\n{\n\tb = "x,y".split(",");\n}' })).toContain(3);
+  expect(() => lines({ qname: "nobody" })).toThrow("nobody is not in the mirror");
 });

@@ -10,7 +10,11 @@ import { defaultCoreDeps } from "@torvel/creator-core/jobs/core-deps";
 import { type AppModel, emptyModel } from "@torvel/creator-core/model/app-model";
 import { runPullPipelineJob } from "@torvel/creator-core/pipeline/pull";
 import { onTestFinished } from "vitest";
-import { createTestContext, type TestContext } from "../../core/test-context.ts";
+import {
+  createTestContext,
+  type TestContext,
+  type TestContextOverrides,
+} from "../../core/test-context.ts";
 import { TorvelError } from "../../core/torvel-error.ts";
 import type { WorkspacePaths } from "../workspaces/workspace-folder.ts";
 import type { WorkspacesService } from "../workspaces/workspaces-service.ts";
@@ -53,8 +57,11 @@ export async function openPulled(model?: AppModel): Promise<{ root: string; hand
 }
 
 /** A context with one workspace, whose folder is still empty. */
-export function createMirrorContext(): { ctx: TestContext; root: string } {
-  const ctx = createTestContext();
+export function createMirrorContext(overrides?: TestContextOverrides): {
+  ctx: TestContext;
+  root: string;
+} {
+  const ctx = createTestContext(overrides);
   const root = newFolder();
   const workspace = { id: WORKSPACE_ID, app: ACME_OPS_APP, lastSync: null } as StoredWorkspace;
   const find = (id: string) => {
