@@ -151,6 +151,21 @@ test("schedules are asked about once, and a broken service does not keep Torvel 
   expect(asked()).toHaveLength(2);
 });
 
+for (const moment of ["save-all", "final"]) {
+  test(`a quit that joins the window's close at "${moment}" still asks about schedules`, async () => {
+    ctx.services.provide("scheduledRuns", { onCount: () => 1 });
+    ctx.bus.on("app.unsavedRequest", ({ action }) => {
+      if (action === moment) void closeGateOf(ctx).run("quit");
+    });
+    openWindow({ unsaved: [edit("a")] }, clean, clean);
+    ctx.platform.hands.answers.push(0);
+    expect(await close("close")).toBe(false);
+    expect(asked().at(-1)).toMatchObject({
+      message: "Scheduled runs stop while Torvel is closed",
+    });
+  });
+}
+
 test("with nobody to ask, an end-to-end run closes over a write", async () => {
   ctx = createTestContext({ flags: { e2e: true } });
   writesOf(ctx).admit("push 1");
