@@ -26,6 +26,16 @@ export default defineConfig({
           environment: "happy-dom",
         },
       },
+      {
+        extends: true,
+        test: {
+          name: "application",
+          include: ["end-to-end/**/*.test.ts"],
+          // A whole application starts in each of them, some more than once.
+          testTimeout: 90_000,
+          globalSetup: "end-to-end/prepare.ts",
+        },
+      },
     ],
   },
 });
