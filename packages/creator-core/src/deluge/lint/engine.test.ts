@@ -64,4 +64,6 @@ test("rows are unique, in order, and each rule's examples behave", () => {
 });
 
 /** The options that the examples of some rules need. */
-const EXAMPLE_OPTIONS: Readonly<Record<string, LintOptions>> = {};
+const EXAMPLE_OPTIONS: Readonly<Record<string, LintOptions>> = {
+  DLG041: { environmentsEnabled: true },
+};

@@ -197,10 +197,18 @@ export function binariesOf(expression: Maybe<Expression>): Binary[] {
 
 /** The `&&` and `||` that make up one condition. */
 export function logicalOps(expression: Maybe<Expression>): Binary[] {
-  const node = unparen(expression);
-  if (node?.type === "Unary" && node.op === "!") return logicalOps(node.argument);
-  if (!node || !isLogical(node)) return [];
-  return [node, ...logicalOps(node.left), ...logicalOps(node.right)];
+  const ops: Binary[] = [];
+  const pending = [expression];
+  while (pending.length > 0) {
+    const node = unparen(pending.pop());
+    if (node?.type === "Unary" && node.op === "!") {
+      pending.push(node.argument);
+    } else if (node && isLogical(node)) {
+      ops.push(node);
+      pending.push(node.right, node.left);
+    }
+  }
+  return ops;
 }
 
 /** `ID == …`, which finds one record at most. */
@@ -209,6 +217,12 @@ export function isIdCriteria(expression: Maybe<Expression>): boolean {
   if (node?.type !== "Binary" || (node.op !== "==" && node.op !== "=")) return false;
   const left = unparen(node.left);
   return left.type === "Ident" && left.name === "ID";
+}
+
+/** Whether an expression that ends here may end in `sort by …`, which takes in what follows. */
+export function mayEndInSort(ctx: RuleContext, end: number): boolean {
+  const next = ctx.tokenFrom(end)?.value;
+  return next === undefined || /^[;{}\])]$/.test(next);
 }
 
 /** Whether Creator itself writes parentheses around such an expression. */

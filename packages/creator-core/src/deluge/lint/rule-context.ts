@@ -141,6 +141,11 @@ export class RuleContext {
     return this.sig.slice(from, to);
   }
 
+  /** The first significant token that starts at or after an offset. */
+  tokenFrom(offset: number): DelugeToken | null {
+    return this.sig[firstFrom(this.sig, offset)] ?? null;
+  }
+
   /** The spaces and tabs that begin the line of an offset. */
   indentAt(offset: number): string {
     const start = this.lines.lineStart(this.lines.lineOf(offset));
