@@ -2,7 +2,6 @@
  * The history of a workspace's folder, a git repository of its own. Torvel only adds commits, of its
  * own files alone: what a person stages or commits in that folder stays.
  */
-import * as git from "isomorphic-git";
 import fs, {
   closeSync,
   existsSync,
@@ -37,6 +36,9 @@ import {
   writeStagingArea,
 } from "./staging-area.ts";
 
+/** Loaded on first use: it is large, and the application starts without it. */
+const git = () => import("isomorphic-git");
+
 export interface HistoryEntry {
   /** The commit's id. */
   oid: string;
@@ -64,13 +66,13 @@ export function forgetRepo(dir: string): void {
 
 export async function initRepo(dir: string): Promise<void> {
   if (existsSync(join(dir, ".git"))) return;
-  await git.init({ fs, dir, defaultBranch: "main" });
+  await (await git()).init({ fs, dir, defaultBranch: "main" });
 }
 
 /** Null when there is no commit yet. */
 export async function headCommit(dir: string): Promise<string | null> {
   try {
-    return await git.resolveRef({ ...repository(dir), ref: "HEAD" });
+    return await (await git()).resolveRef({ ...repository(dir), ref: "HEAD" });
   } catch {
     return null;
   }
@@ -81,7 +83,7 @@ export async function treeOidAtHead(dir: string, path: string): Promise<string |
   const oid = await headCommit(dir);
   if (oid === null) return null;
   try {
-    return (await git.readTree({ ...repository(dir), oid, filepath: path })).oid;
+    return (await (await git()).readTree({ ...repository(dir), oid, filepath: path })).oid;
   } catch {
     return null;
   }
@@ -91,7 +93,9 @@ export async function treeOidAtHead(dir: string, path: string): Promise<string |
 export async function logPath(dir: string, path: string, depth = 30): Promise<HistoryEntry[]> {
   if ((await headCommit(dir)) === null) return [];
   try {
-    const commits = await git.log({ ...repository(dir), filepath: path, depth, force: true });
+    const commits = await (
+      await git()
+    ).log({ ...repository(dir), filepath: path, depth, force: true });
     return commits.map(({ oid, commit }) => ({
       oid,
       message: commit.message.trim(),
@@ -104,7 +108,7 @@ export async function logPath(dir: string, path: string, depth = 30): Promise<Hi
 
 export async function readFileAt(dir: string, oid: string, path: string): Promise<string | null> {
   try {
-    const { blob } = await git.readBlob({ ...repository(dir), oid, filepath: path });
+    const { blob } = await (await git()).readBlob({ ...repository(dir), oid, filepath: path });
     return Buffer.from(blob).toString("utf8");
   } catch {
     return null;
@@ -238,12 +242,12 @@ function emptyTree(objects: Map<string, GitObject>): string {
 }
 
 async function readTree(dir: string, oid: string): Promise<TreeEntry[]> {
-  const { object } = await git.readObject({ ...repository(dir), oid, format: "content" });
+  const { object } = await (await git()).readObject({ ...repository(dir), oid, format: "content" });
   return readTreeEntries(object as Uint8Array);
 }
 
 async function rootTree(dir: string, commit: string): Promise<string> {
-  return (await git.readCommit({ ...repository(dir), oid: commit })).commit.tree;
+  return (await (await git()).readCommit({ ...repository(dir), oid: commit })).commit.tree;
 }
 
 function commitObject(tree: string, parent: string | null, message: string, at: Date): GitObject {

@@ -1,5 +1,6 @@
 import { existsSync } from "node:fs";
 import { join } from "node:path";
+import { emptyModel } from "@torvel/creator-core/model/app-model";
 import { expect, test } from "vitest";
 import { registerAll } from "../../core/service-life.ts";
 import { createTestContext, type TestContext } from "../../core/test-context.ts";
@@ -9,6 +10,7 @@ import { settingsServiceModule } from "../settings/settings-module.ts";
 import { syncServiceModule } from "../sync/sync-module.ts";
 import { workspacesServiceModule } from "../workspaces/workspaces-module.ts";
 import { demoServiceModule } from "./demo-module.ts";
+import { createDemoService } from "./demo-service.ts";
 
 const MODULES = [
   settingsServiceModule,
@@ -57,4 +59,29 @@ test("one click makes the sample application browsable, and a restart imports no
   await restarted.rpc.call("demo.ensureWorkspace", { completeOnboarding: true });
   expect(await restarted.rpc.call("sync.history", { workspaceId: workspace.id })).toHaveLength(1);
   expect(restarted.services.get("app").getState().onboarding.completed).toBe(true);
+});
+
+test("a failed import is reported, and the next start makes up for it", async () => {
+  const workers = { run: () => Promise.reject(new Error("disk full")), close: async () => {} };
+  const ctx = application({ workers });
+  await expect(ctx.rpc.call("demo.ensureWorkspace", undefined)).rejects.toThrow("disk full");
+  const next = application({ db: ctx.db, paths: ctx.paths });
+  await demoServiceModule.ready?.(next);
+  expect(next.services.get("workspaces").list()).toMatchObject([{ stats: { forms: 12 } }]);
+});
+
+test("the demo application stays as the user left it, until a build brings another", async () => {
+  const ctx = createTestContext();
+  const sample = (displayName: string) => async () => ({
+    ...emptyModel(),
+    header: { displayName },
+  });
+  const demo = createDemoService(ctx, { seed: sample("first") });
+  const changed = { ...(await demo.fixtureModel()), header: { displayName: "changed" } };
+  demo.setFixtureModel(changed);
+  await demo.flush();
+  const headerIn = async (seed: string) =>
+    (await createDemoService(ctx, { seed: sample(seed) }).fixtureModel()).header.displayName;
+  expect(await headerIn("first")).toBe("changed");
+  expect(await headerIn("second")).toBe("second");
 });

@@ -30,12 +30,10 @@ export function createDemoService(ctx: ServiceContext, options: DemoOptions = {}
 
   function isDemoWorkspace(workspaceId: string): boolean {
     if (db.kvGet(KV_WORKSPACE) === workspaceId) return true;
-    if (!services.has("workspaces")) return false;
-    return services.get("workspaces").get(workspaceId)?.source.kind === "demo";
+    return services.find("workspaces")?.get(workspaceId)?.source.kind === "demo";
   }
 
   function findDemoWorkspace(): Workspace | null {
-    if (!services.has("workspaces")) return null;
     const demos = services.get("workspaces").list().filter(isDemo);
     return demos.find(({ id }) => id === db.kvGet(KV_WORKSPACE)) ?? demos[0] ?? null;
   }
@@ -81,7 +79,8 @@ export function createDemoService(ctx: ServiceContext, options: DemoOptions = {}
   }
 
   function hasMirror({ id, stats }: Workspace): boolean {
-    return (services.has("mirror") ? services.get("mirror").stats(id) : stats) !== null;
+    const mirror = services.find("mirror");
+    return (mirror ? mirror.stats(id) : stats) !== null;
   }
 
   /** Imports a demo workspace that was made elsewhere, or by a build with another sample. */

@@ -56,9 +56,8 @@ export function createFullSync(
   }
 
   function inSyncContext<T>(work: () => Promise<T>): Promise<T> {
-    return ctx.services.has("zoho")
-      ? ctx.services.get("zoho").withRequestContext({ priority: "sync", purpose: "sync" }, work)
-      : work();
+    const zoho = ctx.services.find("zoho");
+    return zoho ? zoho.withRequestContext({ priority: "sync", purpose: "sync" }, work) : work();
   }
 
   async function executeFull(entry: ActiveRun): Promise<SyncRun> {

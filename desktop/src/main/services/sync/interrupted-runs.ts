@@ -34,7 +34,6 @@ export async function recoverInterrupted(
         await rm(path, { force: true }).catch(() => {});
     }
   }
-  if (!ctx.services.has("workspaces")) return;
   const workspaces = ctx.services.get("workspaces");
   const olderThanMs = Date.now() - sessionStartMs;
   for (const { id } of workspaces.list()) {

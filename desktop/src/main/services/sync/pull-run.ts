@@ -137,8 +137,7 @@ export function createPipelineRunner(ctx: ServiceContext, runs: RunLifeCycle): R
   ): Promise<StoredWorkspace> {
     const { run } = entry;
     const workspaces = services.get("workspaces");
-    const mirror = services.has("mirror") ? services.get("mirror") : null;
-    const stats = (await mirror?.reopen(run.workspaceId)) ?? result.stats;
+    const stats = (await services.find("mirror")?.reopen(run.workspaceId)) ?? result.stats;
     const header = getInternal(ctx, "mirror")?.header(run.workspaceId);
 
     const workspace = workspaces.stored(run.workspaceId);
@@ -161,14 +160,12 @@ export function createPipelineRunner(ctx: ServiceContext, runs: RunLifeCycle): R
 
   async function recheckDrift(workspaceId: string, result: PullPipelineResult): Promise<string[]> {
     const changed = changesOf(result);
-    if (changed.length === 0 || !services.has("features")) return [];
-    const drifted = await services
-      .get("features")
-      .recheckDrift(workspaceId, changed)
-      .catch((error: unknown) => {
-        ctx.log.debug("drift not checked", { workspaceId, message: messageOf(error) });
-        return [];
-      });
+    const features = services.find("features");
+    if (changed.length === 0 || !features) return [];
+    const drifted = await features.recheckDrift(workspaceId, changed).catch((error: unknown) => {
+      ctx.log.debug("drift not checked", { workspaceId, message: messageOf(error) });
+      return [];
+    });
     if (drifted.length > 0) ctx.bus.emit("features.changed", { workspaceId });
     return drifted;
   }

@@ -214,7 +214,7 @@ export function createRunLifeCycle(ctx: ServiceContext, store: RunStore) {
   }
 
   function notify(notice: { title: string; body: string; workspaceId: string }): void {
-    if (ctx.services.has("app")) ctx.services.get("app").notify({ kind: "sync-done", ...notice });
+    ctx.services.find("app")?.notify({ kind: "sync-done", ...notice });
   }
 
   /** False when there is nothing to stop: a commit under way is not cut off. */

@@ -15,11 +15,9 @@ export async function detectEnvironments(
     const workspace = store.get(workspaceId);
     return workspace && environmentsUnanswered(workspace) ? workspace : null;
   };
-  if (!services.has("mcp") || !unanswered()) return;
-  const signal = await services
-    .get("mcp")
-    .environmentSignal(workspaceId)
-    .catch(() => "unknown");
+  const mcp = services.find("mcp");
+  if (!mcp || !unanswered()) return;
+  const signal = await mcp.environmentSignal(workspaceId).catch(() => "unknown");
   // The user may have answered meanwhile.
   const workspace = unanswered();
   if (signal !== "yes" || !workspace) return;

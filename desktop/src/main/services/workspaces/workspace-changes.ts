@@ -129,8 +129,8 @@ export function createWorkspaceChanges(
     if (app.owner === PROVISIONAL_OWNER) {
       throw new TorvelError("invalid_params", "Confirm the app owner and data center first");
     }
-    const accounts = services.has("zoho") ? services.get("zoho").accounts() : [];
-    const account = accounts.find(({ id }) => id === accountId);
+    const accounts = services.find("zoho")?.accounts();
+    const account = accounts?.find(({ id }) => id === accountId);
     if (!account) throw new TorvelError("not_found", "That Zoho account is not connected");
     if (account.dc !== app.dc) {
       const [appDc, accountDc] = [app.dc.toUpperCase(), account.dc.toUpperCase()];

@@ -131,10 +131,8 @@ export function createWorkspaceCreation(
   }
 
   async function createFromExport(source: SourceOf<"ds-file">): Promise<Workspace> {
-    if (!ctx.services.has("sync")) {
-      throw new TorvelError("internal", "The sync service is not available");
-    }
-    const sync = ctx.services.get("sync");
+    const sync = ctx.services.find("sync");
+    if (!sync) throw new TorvelError("internal", "The sync service is not available");
     const path = absoluteUserPath(source.path);
     await sync.validateDsPath(path);
     const app: AppRef = {

@@ -22,7 +22,7 @@ export async function removeWorkspace(
 ): Promise<void> {
   const workspace = records.stored(id);
   refuseWhileShipping(ctx, id);
-  if (ctx.services.has("sync")) await ctx.services.get("sync").cancelWorkspace(id);
+  await ctx.services.find("sync")?.cancelWorkspace(id);
   await getInternal(ctx, "intel")?.cancelWorkspace(id);
 
   if (!deleteFiles || !existsSync(workspace.rootPath)) {
@@ -54,12 +54,11 @@ export async function removeWorkspace(
 }
 
 function refuseWhileShipping({ services }: ServiceContext, id: string): void {
-  if (!services.has("features") || !services.has("ship")) return;
-  const ship = services.get("ship");
-  const shipping = services
-    .get("features")
-    .listForWorkspace(id)
-    .some((feature) => feature.activeShipRunId || ship.activeRun(feature.id));
+  const features = services.find("features")?.listForWorkspace(id) ?? [];
+  const ship = services.find("ship");
+  const shipping = features.some(
+    (feature) => feature.activeShipRunId || ship?.activeRun(feature.id),
+  );
   if (shipping) {
     throw new TorvelError(
       "conflict",
@@ -115,7 +114,7 @@ async function moveAside({ id, rootPath }: StoredWorkspace): Promise<string> {
 function deleteRows(ctx: ServiceContext, { store }: WorkspaceRecords, id: string): void {
   ctx.db.tx(() => {
     store.remove(id);
-    if (ctx.services.has("sync")) ctx.services.get("sync").purgeWorkspace(id);
+    ctx.services.find("sync")?.purgeWorkspace(id);
     getInternal(ctx, "intel")?.purgeWorkspace(id);
   });
 }

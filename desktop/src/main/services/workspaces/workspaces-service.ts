@@ -30,9 +30,8 @@ export function createWorkspacesService(ctx: ServiceContext) {
   }
 
   function active(): Workspace | null {
-    if (!ctx.services.has("app")) return null;
-    const id = ctx.services.get("app").getState().activeWorkspaceId;
-    return id === null ? null : get(id);
+    const id = ctx.services.find("app")?.getState().activeWorkspaceId;
+    return id ? get(id) : null;
   }
 
   function paths(id: string): WorkspacePaths {
