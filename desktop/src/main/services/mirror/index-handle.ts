@@ -85,14 +85,6 @@ export interface ReachRow {
   hiddenNav: boolean;
 }
 
-export interface ReachStep {
-  qname: string;
-  /** The kind of the step that leads here; null for the first. */
-  edge: string | null;
-}
-
-const MAX_REACH_STEPS = 12;
-
 export class IndexHandle {
   readonly db: IndexDatabase;
   private readonly statements = new Map<string, Statement>();
@@ -189,21 +181,6 @@ export class IndexHandle {
   /** The graph that tells what is alive: what snippets and fields do counts as their owner's. */
   reachEdges(): GraphEdge[] {
     return readReachEdges(this.db);
-  }
-
-  /** How something that runs leads to the component, from the far end; at most 12 steps. */
-  reachPath(qname: string): ReachStep[] {
-    const stepTo = this.stmt("SELECT via, via_kind AS viaKind FROM reach WHERE qname = ?");
-    const path: ReachStep[] = [];
-    const seen = new Set<string>();
-    for (let at: string | null = qname; at !== null && !seen.has(at);) {
-      if (path.length === MAX_REACH_STEPS) break;
-      seen.add(at);
-      const step = stepTo.get(at) as { via: string | null; viaKind: string | null } | undefined;
-      path.push({ qname: at, edge: step?.viaKind ?? null });
-      at = step?.via ?? null;
-    }
-    return path.reverse();
   }
 }
 

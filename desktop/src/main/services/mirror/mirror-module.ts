@@ -13,8 +13,8 @@ export const mirrorServiceModule: ServiceModule = {
     ctx.rpc.handle("mirror.search", ({ workspaceId, query, kinds, limit }) =>
       mirror.search(workspaceId, query, { kinds, limit: limit || undefined }),
     );
-    ctx.rpc.handle("mirror.grep", ({ workspaceId, limit, ...query }) =>
-      mirror.grep(workspaceId, { ...query, limit: limit || undefined }),
+    ctx.rpc.handle("mirror.grep", ({ workspaceId, pattern, limit, ...options }) =>
+      mirror.grep(workspaceId, pattern, { ...options, limit: limit || undefined }),
     );
     ctx.rpc.handle("mirror.getComponent", ({ workspaceId, ref }) => {
       const detail = mirror.getComponent(workspaceId, ref);

@@ -32,7 +32,7 @@ test("questions are answered emptily until the first pull, then without a restar
     mirror.stats(workspaceId),
     await mirror.tree(workspaceId),
     mirror.search(workspaceId, "order"),
-    await mirror.grep(workspaceId, { pattern: "order" }),
+    await mirror.grep(workspaceId, "order"),
     mirror.getComponent(workspaceId, ref),
     await mirror.model(workspaceId),
     await mirror.history(workspaceId, ref),
@@ -86,11 +86,11 @@ test("an expression made to run for ever is stopped, and the application goes on
   await pullInto(root, modelWith([`void slow()\n{\n\t// ${trap}\n}`]));
   let turns = 0;
   const timer = setInterval(() => turns++, 5);
-  await mirror.grep(workspaceId, { pattern: "(a+)+$", regex: true });
+  await mirror.grep(workspaceId, "(a+)+$", { regex: true });
   clearInterval(timer);
   expect(turns).toBeGreaterThan(10);
 
-  expect(await mirror.grep(workspaceId, { pattern: trap })).toHaveLength(1);
+  expect(await mirror.grep(workspaceId, trap)).toHaveLength(1);
   const wrong = ctx.rpc.call("mirror.grep", { workspaceId, pattern: "(", regex: true });
   await expect(wrong).rejects.toMatchObject({
     code: "invalid_params",

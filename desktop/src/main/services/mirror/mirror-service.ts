@@ -230,9 +230,13 @@ export function createMirrorService(ctx: ServiceContext) {
       return handle ? search(handle, query, options) : [];
     },
 
-    async grep(workspaceId: string, query: CodeQuery): Promise<GrepHit[]> {
+    async grep(
+      workspaceId: string,
+      pattern: string,
+      options?: Omit<CodeQuery, "pattern">,
+    ): Promise<GrepHit[]> {
       const handle = handleOf(workspaceId);
-      return handle ? grep(ctx, handle, query) : [];
+      return handle ? grep(ctx, handle, { pattern, ...options }) : [];
     },
 
     getComponent(workspaceId: string, ref: ComponentRef): ComponentDetail | null {
