@@ -10,11 +10,13 @@ import type { VirtualRowsHandle } from "../kit/virtual-rows.tsx";
 import { runCommand } from "../navigation/commands.ts";
 import { useRequestedFocus } from "../navigation/explorer-place.ts";
 import { fileKey, useNavigation } from "../navigation/navigation.ts";
+import { useRunningSync } from "../state/workspace-status.ts";
 import { componentMenu, openComponent } from "./component-menu.tsx";
 import { MarkedText } from "./marked-text.tsx";
 import { RowList } from "./row-list.tsx";
 import { highlightWords } from "./search-text.ts";
 import { useExplorer, useMirrorTree } from "./store.ts";
+import { SyncProgressStrip } from "./sync-progress-strip.tsx";
 import { explorerViewModel, wordsOf, type TreeRow } from "./tree-model.ts";
 import "./explorer.css";
 
@@ -30,6 +32,7 @@ export function EditorSidebar({ workspaceId }: { workspaceId: string }) {
 
 function TreePane({ workspaceId }: { workspaceId: string }) {
   const { reload } = useMirrorTree(workspaceId);
+  const sync = useRunningSync();
   const explorer = useExplorer();
   const { nodes, query, expanded, overrides, error, setQuery } = explorer;
   const ready = explorer.workspaceId === workspaceId && nodes !== null;
@@ -96,7 +99,8 @@ function TreePane({ workspaceId }: { workspaceId: string }) {
       {ready && model.rows.length > 0 && (
         <Tree list={list} rows={model.rows} words={wordsOf(query)} />
       )}
-      {ready && model.rows.length === 0 && (
+      {ready && model.rows.length === 0 && sync && <SyncProgressStrip run={sync} />}
+      {ready && model.rows.length === 0 && !sync && (
         <NothingToShow query={query} onClear={() => setQuery("")} />
       )}
       {!ready && error === null && (

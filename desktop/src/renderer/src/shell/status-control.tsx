@@ -1,5 +1,4 @@
 import type { BackgroundTask } from "@torvel/contracts/background-task";
-import type { SyncPhase } from "@torvel/contracts/sync/sync-run";
 import { CircleAlert, CloudOff, Info, Settings, TriangleAlert, X } from "lucide-react";
 import { useEffect, useRef, useState, type ReactNode } from "react";
 import { ActionButton, Button } from "../kit/button.tsx";
@@ -11,7 +10,7 @@ import { ProgressBar, Spinner } from "../kit/progress.tsx";
 import { runCommand } from "../navigation/commands.ts";
 import { rpcInvokeOrNull } from "../rpc/client.ts";
 import { useAppState } from "../state/app-state.ts";
-import { useWorkspaceStatus } from "../state/workspace-status.ts";
+import { useRunningSync, useWorkspaceStatus } from "../state/workspace-status.ts";
 import { syncedLabel } from "../text/ages.ts";
 import { useClock } from "./clock.ts";
 import { dismissIssue, runIssueAction, useStatusIssues, type StatusIssue } from "./status-issue.ts";
@@ -26,8 +25,6 @@ import {
 } from "./status-state.ts";
 import "./status-control.css";
 
-const ENDED: ReadonlySet<SyncPhase> = new Set(["done", "failed", "cancelled"]);
-
 /** One line that sums the workspace up, and behind it the details with a way out of each. */
 export function StatusControl() {
   const [open, setOpen] = useState(false);
@@ -35,18 +32,18 @@ export function StatusControl() {
   const heading = useRef<HTMLHeadingElement>(null);
   const now = useClock(30_000);
   const demoMode = useAppState(({ state }) => state?.demoMode ?? false);
-  const { workspace, stats, sync } = useWorkspaceStatus();
+  const { workspace, stats } = useWorkspaceStatus();
+  const sync = useRunningSync();
   const issues = useStatusIssues();
   const offline = useOffline();
 
   const reach = reachState(workspace, { demoMode, offline, zoho: null });
   const freshness = syncedLabel(stats?.syncedAt ?? workspace?.lastSync?.at, now);
-  const running = sync !== null && !ENDED.has(sync.phase);
-  const state = statusState({ reach, syncing: running, issues: issues.length, freshness });
+  const state = statusState({ reach, syncing: sync !== null, issues: issues.length, freshness });
   const { label, tone } = statusLabel(
     state,
     issues.map(({ id }) => id),
-    running ? sync.progress.fraction : null,
+    sync?.progress.fraction ?? null,
     freshness.label,
   );
 

@@ -88,3 +88,10 @@ export function initWorkspaceStatus(): void {
   useAppState.subscribe(() => follow(active()));
   follow(active());
 }
+
+const ENDED: ReadonlySet<SyncRun["phase"]> = new Set(["done", "failed", "cancelled"]);
+
+/** The sync run that goes on in the active workspace. */
+export function useRunningSync(): SyncRun | null {
+  return useWorkspaceStatus(({ sync }) => (sync && !ENDED.has(sync.phase) ? sync : null));
+}

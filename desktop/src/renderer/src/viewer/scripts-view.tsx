@@ -18,6 +18,8 @@ export function ScriptsView({
   detail,
 }: DetailViewProps<OtherDetail & { scripts: readonly ComponentScript[] }>) {
   const { scripts, json, kind, path } = detail;
+  // Whoever opened the component may not have known its form.
+  const form = detail.ref.parent ?? componentRef.parent;
   const [part, setPart] = useState("0");
   const showsStructure = part === "structure" && json !== undefined;
   const script = scripts[Number(part)] ?? scripts[0];
@@ -25,10 +27,10 @@ export function ScriptsView({
   const lint = useScriptFindings(showsStructure ? "" : code, {
     context: kind === "schedule" ? "schedule" : "workflow",
     saved: true,
-    boundForm: componentRef.parent ?? null,
+    boundForm: form ?? null,
   });
   const name = displayNameOf(componentRef);
-  const runs = kind === "schedule" ? json && scheduleSummary(json) : componentRef.parent;
+  const runs = kind === "schedule" ? json && scheduleSummary(json) : form && `on ${form}`;
   const parts = [
     ...scripts.map((each, place) => ({ value: String(place), label: eventLabel(each) })),
     ...(json ? [{ value: "structure", label: "Structure" }] : []),
