@@ -7,7 +7,7 @@ import { Logomark } from "../kit/logomark.tsx";
 import { DisplayHeading, StatusChip } from "../kit/messages.tsx";
 import { errorText } from "../rpc/client.ts";
 import { thisComputer } from "../text/this-computer.ts";
-import { DsImport, RunWords } from "./ds-import.tsx";
+import { DsImport } from "./ds-import.tsx";
 import { useImportRun } from "./import-run.ts";
 import "./connect-step.css";
 
@@ -88,7 +88,11 @@ function Chooser({ onDsFile, startDemo }: ChooserProps) {
       <div className="connect-tiles">
         <ChoiceTile
           title="Try the demo app"
-          description="A sample operations app with everything in it. Ready in a moment, works offline."
+          description={
+            starting
+              ? (run?.progress.label ?? "Getting the app ready…")
+              : "A sample operations app with everything in it. Ready in a moment, works offline."
+          }
           icon={<FlaskConical size={17} aria-hidden />}
           badge={
             starting ? (
@@ -97,7 +101,6 @@ function Chooser({ onDsFile, startDemo }: ChooserProps) {
               <StatusChip tone="muted">Offline</StatusChip>
             )
           }
-          footer={starting && <RunWords run={run} />}
           disabled={starting}
           selected={starting}
           testId="connect-option-demo"

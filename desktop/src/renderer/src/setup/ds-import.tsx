@@ -150,12 +150,19 @@ function ImportProgress({ path, run }: { path: string; run: SyncRun | null }) {
   );
 }
 
+const MOST_FACTS = 4;
+
 /** What the run does now, and what it has found so far. */
 export function RunWords({ run }: { run: SyncRun | null }) {
   return (
-    <p className="ds-progress-words numbers">
-      {[run?.progress.label ?? "Reading the file…", ...(run?.facts ?? [])].join(" · ")}
-    </p>
+    <div className="run-words numbers">
+      <p>{run?.progress.label ?? "Reading the file…"}</p>
+      {run?.facts.slice(0, MOST_FACTS).map((fact) => (
+        <p key={fact} className="run-fact">
+          {fact}
+        </p>
+      ))}
+    </div>
   );
 }
 

@@ -5,6 +5,7 @@ import type { Workspace } from "@torvel/contracts/workspaces/workspace-record";
 import type { ComponentRef } from "../creator/kinds.ts";
 import { useExplorerPlace } from "../navigation/explorer-place.ts";
 import { useNavigation } from "../navigation/navigation.ts";
+import { focusOpenedComponent } from "../palette/focus-opened.ts";
 import { rpcInvoke, rpcInvokeOrNull } from "../rpc/client.ts";
 import { useAppState } from "../state/app-state.ts";
 
@@ -17,9 +18,11 @@ export async function openWorkspace(workspace: Workspace): Promise<void> {
   // The same state also comes as an event; taken now, its change of workspace closes no new file.
   useAppState.setState({ state });
   const file = await functionToRead(workspace.id);
-  useExplorerPlace.getState().showBrowse();
+  useExplorerPlace.setState({ mode: "browse" });
   useNavigation.getState().navigate({ name: "explorer" });
-  if (file) useNavigation.getState().openFile(file);
+  if (!file) return;
+  useNavigation.getState().openFile(file);
+  focusOpenedComponent();
 }
 
 async function functionToRead(workspaceId: string): Promise<ComponentRef | null> {

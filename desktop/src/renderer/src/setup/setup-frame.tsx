@@ -1,4 +1,4 @@
-import type { ReactNode } from "react";
+import { useEffect, useRef, type ReactNode } from "react";
 import { Button } from "../kit/button.tsx";
 import { Logomark } from "../kit/logomark.tsx";
 import { Callout } from "../kit/messages.tsx";
@@ -16,6 +16,9 @@ export interface SetupFrameProps {
 }
 
 export function SetupFrame({ step, index, total, onSkip, error, children }: SetupFrameProps) {
+  const column = useRef<HTMLDivElement>(null);
+  // The first Tab leads to the first choice, not to what skips it.
+  useEffect(() => column.current?.focus(), [step]);
   const version = useAppState(({ state }) => state?.info.version);
   return (
     <div className="setup" data-testid="onboarding" data-step={step}>
@@ -40,7 +43,7 @@ export function SetupFrame({ step, index, total, onSkip, error, children }: Setu
         )}
       </header>
       <main className="setup-main">
-        <div className="setup-column" key={step}>
+        <div ref={column} className="setup-column" key={step} tabIndex={-1}>
           {error !== null && (
             <Callout tone="danger" testId="onboarding-error">
               {error}

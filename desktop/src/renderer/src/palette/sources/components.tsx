@@ -1,4 +1,5 @@
 import type { SearchHit } from "@torvel/contracts/mirror/search-results";
+import { fieldTypeDisplayLabel } from "../../creator/field-types.ts";
 import { displayNameOf, KIND_META, qnameOf, type ComponentRef } from "../../creator/kinds.ts";
 import { componentMenu, openComponent } from "../../explorer/component-menu.tsx";
 import { KindTile } from "../../kit/kind-icon.tsx";
@@ -42,8 +43,18 @@ export const componentSource: PaletteSource = {
   },
 };
 
-function hitRow({ ref, subtitle }: SearchHit): PaletteRow {
-  return { ...componentRow(ref, "c"), ...(subtitle && { subtitle }) };
+function hitRow({ ref, title, subtitle = "" }: SearchHit): PaletteRow {
+  const row = componentRow(ref, "c");
+  // A field's form is in the subtitle, so that names stand below names.
+  if (ref.kind === "field") return { ...row, text: title, subtitle: fieldSubtitle(ref, subtitle) };
+  return subtitle === "" ? row : { ...row, subtitle };
+}
+
+/** "Orders · Single Line". What the index calls a picklist may be several types, so it isn't named. */
+function fieldSubtitle({ parent }: ComponentRef, subtitle: string): string {
+  const [form = "", type = ""] = subtitle.split(" · ");
+  const known = type !== "" && type !== "picklist";
+  return [parent ?? form, known && fieldTypeDisplayLabel({ type })].filter(Boolean).join(" · ");
 }
 
 function componentRow(ref: ComponentRef, prefix: "c" | "r"): PaletteRow {
