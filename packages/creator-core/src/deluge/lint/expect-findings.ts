@@ -30,7 +30,7 @@ export function expectFindings(
 export function expectFix(
   ruleId: string,
   marked: string,
-  fixed: string,
+  fixed: string | undefined,
   options: LintOptions = {},
 ): void {
   const fix = expectFindings(ruleId, marked, options)[0]?.fix;
