@@ -3,6 +3,7 @@
  * a script's tokens, and a comparison that ignores comments too. Also the layout in which
  * Creator stores a function. Hashes are stored and compared between programs: they must not change.
  */
+import { lineFeedsOnly, toLf } from "../deluge/line-feeds.ts";
 import { type DelugeToken, tokenizeDeluge } from "../deluge/tokenizer.ts";
 import { sha1Hex, sha256Hex } from "./digests.ts";
 
@@ -30,9 +31,8 @@ export function canonicalHash(code: unknown): string {
 
 export function canonicalTokens(code: unknown): string[] {
   if (typeof code !== "string") return [];
-  const text = lineFeedsOnly(code.startsWith("\ufeff") ? code.slice(1) : code);
   const canonical: string[] = [];
-  for (const token of tokenizeDeluge(text)) {
+  for (const token of tokenizeDeluge(toLf(code))) {
     if (token.type !== "whitespace" && token.type !== "newline") {
       canonical.push(canonicalValue(token));
     }
@@ -176,10 +176,6 @@ function rewriteInsertField(line: string, state: LayoutState): string {
   else if (/^\t*\];?$/.test(line)) state.insertBlock = "outside";
   else return line.replace(/^(\t*\w+)\s*=\s*/, "$1=");
   return line;
-}
-
-function lineFeedsOnly(text: string): string {
-  return text.includes("\r") ? text.replace(/\r\n?/g, "\n") : text;
 }
 
 function withoutBlanksAtEnd(text: string, blanks = " \t\u00a0"): string {

@@ -4,7 +4,8 @@
  * that wrote it, can't carry a credential somewhere else without the user's word.
  */
 import { parseQname } from "@torvel/creator-core/components/qualified-names";
-import { newPlaceholderUses, placeholdersIn } from "@torvel/creator-core/secrets/placeholders";
+import { newSecretUses } from "@torvel/creator-core/deluge/secret-uses";
+import { placeholdersIn } from "@torvel/creator-core/secrets/placeholders";
 import type { AppDatabase } from "../../core/database/app-database.ts";
 import { TorvelError } from "../../core/torvel-error.ts";
 import type { SecretVault } from "./secret-vault.ts";
@@ -59,7 +60,7 @@ export function createSecretRestoring({ db, vault, liveText, redactAndStore }: R
     const base = await redactedLive(workspaceId, qname);
     const scope = scopeOf(workspaceId, qname, base);
     const moved = new Set(
-      bindToBase ? newPlaceholderUses(base ?? "", text).map(({ placeholder }) => placeholder) : [],
+      bindToBase ? newSecretUses(base ?? "", text).map(({ placeholder }) => placeholder) : [],
     );
     const values = new Map<string, string>();
     const missing: string[] = [];
