@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import { LINT_CATALOG } from "./catalog.ts";
 import type { LintOptions } from "./diagnostic.ts";
 import { lintDeluge } from "./engine.ts";
+import { EXAMPLE_SCHEMA } from "./example-application.ts";
 import { ALL_RULES } from "./registry.ts";
 import { suggest } from "./suggest.ts";
 
@@ -57,7 +58,8 @@ test("rows are unique, in order, and each rule's examples behave", () => {
   const ruleIds = new Set(ALL_RULES.map((rule) => rule.id));
   for (const row of LINT_CATALOG.filter(({ id }) => ruleIds.has(id))) {
     expect(row.description && row.detection, `${row.id} is documented`).not.toBe("");
-    const options = EXAMPLE_OPTIONS[row.id] ?? {};
+    const schema = row.needsSchema ? EXAMPLE_SCHEMA : null;
+    const options = { schema, ...EXAMPLE_OPTIONS[row.id] };
     expect(idsOf(row.bad, options), `${row.id} finds its bad example`).toContain(row.id);
     expect(idsOf(row.good, options), `${row.id} accepts its good example`).not.toContain(row.id);
   }
@@ -66,4 +68,9 @@ test("rows are unique, in order, and each rule's examples behave", () => {
 /** The options that the examples of some rules need. */
 const EXAMPLE_OPTIONS: Readonly<Record<string, LintOptions>> = {
   DLG041: { environmentsEnabled: true },
+  DLG043: { context: "page_script" },
+  DLG044: { context: "page_snippet" },
+  DLG045: { context: "page_snippet" },
+  DLG046: { context: "page_script" },
+  DLG047: { context: "page_script", pageVariables: { rows: "COLLECTION" } },
 };

@@ -2,6 +2,7 @@
 import { expect } from "vitest";
 import { LineIndex } from "../line-index.ts";
 import { parseDelugeFull } from "../parse.ts";
+import { delugeOfSnippet } from "../snippet-blocks.ts";
 import type { LintDiagnostic, LintFix, LintOptions } from "./diagnostic.ts";
 import { lintDeluge } from "./engine.ts";
 
@@ -19,9 +20,9 @@ export function expectFindings(
     (diagnostic) => diagnostic.ruleId === ruleId,
   );
   expect(withMarks(code, findings)).toBe(marked);
-  const errors = parseDelugeFull(code).errors.length;
+  const errors = countErrors(code);
   for (const { fix } of findings) {
-    if (fix) expect(parseDelugeFull(applyFix(code, fix)).errors.length).toBeLessThanOrEqual(errors);
+    if (fix) expect(countErrors(applyFix(code, fix))).toBeLessThanOrEqual(errors);
   }
   return findings;
 }
@@ -43,6 +44,10 @@ export function applyFix(code: string, fix: LintFix): string {
     text = text.slice(0, edit.start) + edit.text + text.slice(edit.end);
   }
   return text;
+}
+
+function countErrors(code: string): number {
+  return parseDelugeFull(delugeOfSnippet(code)).errors.length;
 }
 
 function withMarks(code: string, findings: readonly LintDiagnostic[]): string {
