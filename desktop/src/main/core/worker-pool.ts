@@ -120,8 +120,11 @@ export function createWorkerPool({
         const abandon = (error: unknown) => {
           settle();
           forget(worker);
-          reject(error);
-          void worker.terminate().then(refill);
+          // Whoever hears of the end may go on where the job worked: by then it must be over.
+          void worker.terminate().finally(() => {
+            reject(error);
+            refill();
+          });
         };
         const onAbort = () => abandon(cancelled());
         const onUnreadable = (error: Error) => fail(codedError(error.message, "internal"));

@@ -1,6 +1,8 @@
 import { readdir, rm, stat } from "node:fs/promises";
 import { join } from "node:path";
 import { cleanupTemps } from "@torvel/creator-core/files/atomic-write";
+import { finishMirrorWrite } from "@torvel/creator-core/pipeline/mirror-write";
+import { messageOf } from "../../core/error-shape.ts";
 import type { ServiceContext } from "../../core/service-context.ts";
 import type { RunStore } from "./run-store.ts";
 
@@ -24,6 +26,7 @@ export async function recoverInterrupted(
       endedAt: run.endedAt ?? new Date().toISOString(),
       error: { code: "interrupted", message: "Torvel quit while this sync was running" },
     });
+    finishWrite(ctx, run.workspaceId);
   }
   for (const folder of [ctx.paths.tmp, join(ctx.paths.tmp, "zoho")]) {
     const names = await readdir(folder).catch(() => []);
@@ -39,5 +42,14 @@ export async function recoverInterrupted(
   for (const { id } of workspaces.list()) {
     // A large mirror takes a while to look through, and nobody needs to wait for it.
     void cleanupTemps(workspaces.paths(id).mirror, { depth: 16, olderThanMs }).catch(() => {});
+  }
+}
+
+/** The run may have ended while its files were being put in place. */
+function finishWrite(ctx: ServiceContext, workspaceId: string): void {
+  try {
+    finishMirrorWrite(ctx.services.get("workspaces").paths(workspaceId).mirror);
+  } catch (error) {
+    ctx.log.debug("mirror not finished", { workspaceId, message: messageOf(error) });
   }
 }

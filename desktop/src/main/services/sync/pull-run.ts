@@ -6,6 +6,7 @@ import type { SyncResult, SyncRun } from "@torvel/contracts/sync/sync-run";
 import type { LastSync, StoredWorkspace } from "@torvel/contracts/workspaces/workspace-record";
 import { headCommit } from "@torvel/creator-core/history/repository";
 import type { JobRecords } from "@torvel/creator-core/jobs/job-records";
+import { finishMirrorWrite } from "@torvel/creator-core/pipeline/mirror-write";
 import type { PullPipelineResult } from "@torvel/creator-core/pipeline/pull-records";
 import { messageOf } from "../../core/error-shape.ts";
 import type { ServiceContext } from "../../core/service-context.ts";
@@ -42,9 +43,19 @@ export function createPipelineRunner(ctx: ServiceContext, runs: RunLifeCycle): R
       wasNeedsFullStage = before.needsFullStage;
       return await pull(entry, pulled, before);
     } catch (error) {
+      leaveMirrorWhole(workspaceId);
       return runs.fail(entry, error, wasNeedsFullStage);
     }
   };
+
+  /** A worker that was stopped while it put the new files in place leaves the rest to us. */
+  function leaveMirrorWhole(workspaceId: string): void {
+    try {
+      finishMirrorWrite(services.get("workspaces").paths(workspaceId).mirror);
+    } catch (error) {
+      ctx.log.warn("mirror left half-written", { workspaceId, message: messageOf(error) });
+    }
+  }
 
   async function pull(
     entry: ActiveRun,
