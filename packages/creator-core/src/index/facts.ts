@@ -365,17 +365,9 @@ export function factsFor(
   const [largest] = [...sizes].sort((a, b) => b[1] - a[1] || byName(a[0], b[0]));
   if (largest) facts.push(`Largest namespace: ${largest[0]} (${counted(largest[1], "function")})`);
 
-  const busiest = db
-    .prepare(
-      `SELECT dst_qname, count(DISTINCT src_qname) AS callers FROM edges
-       JOIN components ON qname = dst_qname AND deleted_at IS NULL
-       WHERE edges.kind IN ('calls', 'triggers')
-       GROUP BY dst_qname ORDER BY callers DESC, dst_qname LIMIT 1`,
-    )
-    .raw()
-    .get() as [string, number] | undefined;
-  if (busiest && busiest[1] > 1) {
-    facts.push(`Most called: ${bareName(busiest[0])} (${counted(busiest[1], "caller")})`);
+  const busiest = mostCalled(db);
+  if (busiest.callers > 1) {
+    facts.push(`Most called: ${bareName(busiest.qname)} (${counted(busiest.callers, "caller")})`);
   }
 
   const functions = rows.filter(({ kind }) => kind === "function");
@@ -421,6 +413,33 @@ export function factsFor(
   );
   if (unreached > 0) facts.push(`${counted(unreached, "function")} no enabled entry point reaches`);
   return facts;
+}
+
+/** A function has at most as many callers as calls, which are quicker to count. */
+function mostCalled(db: IndexDatabase): { qname: string; callers: number } {
+  const called = db
+    .prepare(
+      `SELECT qname, count(*) AS calls
+       FROM components CROSS JOIN edges ON dst_qname = qname AND edges.kind IN ('calls', 'triggers')
+       WHERE components.kind = 'function' AND deleted_at IS NULL
+       GROUP BY qname ORDER BY calls DESC, qname`,
+    )
+    .raw()
+    .all() as [qname: string, calls: number][];
+  const countCallers = db
+    .prepare(
+      `SELECT count(DISTINCT src_qname) FROM edges
+       WHERE dst_qname = ? AND kind IN ('calls', 'triggers')`,
+    )
+    .pluck();
+  let most = { qname: "", callers: 0 };
+  for (const [qname, calls] of called) {
+    if (calls < most.callers) break;
+    const callers = countCallers.get(qname) as number;
+    const isFirst = callers === most.callers && qname < most.qname;
+    if (callers > most.callers || isFirst) most = { qname, callers };
+  }
+  return most;
 }
 
 function countFunctions(db: IndexDatabase, condition: string): number {
