@@ -73,4 +73,5 @@ const EXAMPLE_OPTIONS: Readonly<Record<string, LintOptions>> = {
   DLG045: { context: "page_snippet" },
   DLG046: { context: "page_script" },
   DLG047: { context: "page_script", pageVariables: { rows: "COLLECTION" } },
+  DLG106: { liveFunctions: { "orders.close": { params: [{ type: "int", name: "order_id" }] } } },
 };

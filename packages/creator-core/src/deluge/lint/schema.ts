@@ -58,15 +58,15 @@ export interface ThisappCall {
 }
 
 /** The calls of the application's functions, without Creator's own areas of `thisapp`. */
-export function thisappCalls(ctx: RuleContext): ThisappCall[] {
-  return ctx.each("Call").flatMap(({ node: call }) => {
+export const thisappCalls = once((ctx: RuleContext): readonly ThisappCall[] =>
+  ctx.each("Call").flatMap(({ node: call }) => {
     const target = thisappTarget(call);
     if (target === null) return [];
     const area = target.split(".", 1)[0]!.toLowerCase();
     const isOwn = THISAPP_BUILTINS.has(area) && !ctx.sem.schemaFunction(target);
     return isOwn ? [] : [{ call, target }];
-  });
-}
+  }),
+);
 
 /** One field that a statement sets. */
 export interface FieldWrite {
@@ -83,7 +83,7 @@ export interface FieldWrite {
 }
 
 /** The fields that a script sets on records whose form is known. */
-export function writes(ctx: RuleContext): FieldWrite[] {
+export const writes = once((ctx: RuleContext): readonly FieldWrite[] => {
   const found: FieldWrite[] = [];
   for (const { node } of ctx.nodes) {
     if (node.type === "Assign") {
@@ -114,7 +114,7 @@ export function writes(ctx: RuleContext): FieldWrite[] {
     }
   }
   return found;
-}
+});
 
 /** `input.Field = …`, by which a form's own script sets its fields. */
 export function isInputAssign(write: FieldWrite): boolean {
