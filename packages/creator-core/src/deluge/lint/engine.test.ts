@@ -36,7 +36,11 @@ test("settles which rules run", () => {
 
 test("keeps quiet about what a syntax error may have caused", () => {
   const findings = lintDeluge("x = b.split(1) y;\nz = b.split(2)\n");
-  expect(findings.map(({ ruleId, line }) => `${ruleId} ${line}`)).toEqual(["DLG006 2", "DLG012 2"]);
+  expect(findings.map(({ ruleId, line }) => `${ruleId} ${line}`)).toEqual([
+    "DLG000 1",
+    "DLG006 2",
+    "DLG012 2",
+  ]);
 });
 
 test("answers for any input", () => {

@@ -11,6 +11,7 @@ import type {
   SyntaxNode,
   Task,
 } from "../syntax-tree.ts";
+import type { DelugeToken } from "../tokenizer.ts";
 import { isStatement, memberPath, unparen, walk } from "../tree.ts";
 import type { NodeEntry, RuleContext } from "./rule-context.ts";
 import { COMPARISONS, DATE_WORDS } from "./word-sets.ts";
@@ -128,11 +129,22 @@ export function doubledBackslashes(raw: string): number[] {
 }
 
 /**
- * Where a string ran on because a backslash escaped its closing quote:
- * such a token holds the end of the statement after an escaped quote.
+ * The end of a statement after an escaped quote: in a string token it may mean
+ * that a backslash escaped the closing quote, so that the string ran on.
  */
 export function escapedQuoteRunOn(token: string): RegExpExecArray | null {
-  return /\\"[ \t]*[;,)][ \t]*(?:\r?\n|$)/.exec(token);
+  return /\\"[ \t]*[;,)][;,) \t]*(?:\r?\n|$)/.exec(token);
+}
+
+/** Where in a script the quote escaped by mistake lies, from its backslash; null for other tokens. */
+export function runOnQuote(ctx: RuleContext, token: DelugeToken): number | null {
+  if (token.type !== "string" || !token.value.includes('\\"')) return null;
+  const quote = escapedQuoteRunOn(token.value);
+  // A text over several lines may well hold such an end: then the code after it still parses.
+  const isMistake =
+    quote &&
+    ctx.parseErrors.some(({ kind, start }) => start >= token.start && kind !== "missing-semicolon");
+  return isMistake ? token.start + quote.index : null;
 }
 
 /** An expression's text as it may stand before a point in a fix. */
