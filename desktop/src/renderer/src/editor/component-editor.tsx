@@ -61,6 +61,9 @@ const READING: Extension = [
   editorLockExtension(() => false),
 ];
 
+/** A request counts once: who comes back to the text later goes on where they were. */
+const revealed = new WeakSet<object>();
+
 export function ComponentEditor({
   code,
   label,
@@ -115,7 +118,9 @@ export function ComponentEditor({
   }, [version, code, lint, inline]);
 
   useEffect(() => {
-    if (reveal && shown.current) revealLine(shown.current, reveal.line);
+    if (!reveal || !shown.current || revealed.has(reveal)) return;
+    revealed.add(reveal);
+    revealLine(shown.current, reveal.line);
   }, [version, code, reveal]);
 
   return (

@@ -7,9 +7,13 @@ import { useExplorerPlace } from "../navigation/explorer-place.ts";
 import { useNavigation } from "../navigation/navigation.ts";
 
 /** Answers whether there is a component to open. */
-export function openComponent(ref: ComponentRef | null | undefined, line?: number): boolean {
+export function openComponent(
+  ref: ComponentRef | null | undefined,
+  line?: number,
+  path?: string,
+): boolean {
   if (!ref) return false;
-  useNavigation.getState().openFile(ref, line);
+  useNavigation.getState().openFile(ref, line, path);
   return true;
 }
 
@@ -26,14 +30,18 @@ export async function copyName(ref: ComponentRef): Promise<void> {
   }
 }
 
-export function componentMenu(ref: ComponentRef, line?: number): MenuEntry[] {
+/** `place` is the line that the row stands for. */
+export function componentMenu(
+  ref: ComponentRef,
+  place: { line?: number; path?: string } = {},
+): MenuEntry[] {
   return [
     {
       id: "open",
       label: "Open",
       icon: <FileCode size={14} aria-hidden />,
       shortcut: "Enter",
-      onSelect: () => openComponent(ref, line),
+      onSelect: () => openComponent(ref, place.line, place.path),
     },
     {
       id: "find-references",

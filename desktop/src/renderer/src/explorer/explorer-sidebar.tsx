@@ -1,6 +1,14 @@
 /** The navigator that shows the application as a tree. */
-import { useMemo, useRef, type KeyboardEvent, type RefObject } from "react";
+import {
+  useEffect,
+  useEffectEvent,
+  useMemo,
+  useRef,
+  type KeyboardEvent,
+  type RefObject,
+} from "react";
 import { fieldTypeDisplayLabel } from "../creator/field-types.ts";
+import { qnameOf } from "../creator/kinds.ts";
 import { ActionButton, LinkButton } from "../kit/button.tsx";
 import { useRowHeight } from "../kit/hooks.ts";
 import { TreeKindIcon } from "../kit/kind-icon.tsx";
@@ -9,7 +17,7 @@ import { EmptyState, NoticeBanner } from "../kit/messages.tsx";
 import type { VirtualRowsHandle } from "../kit/virtual-rows.tsx";
 import { runCommand } from "../navigation/commands.ts";
 import { useRequestedFocus } from "../navigation/explorer-place.ts";
-import { fileKey, useNavigation } from "../navigation/navigation.ts";
+import { useNavigation } from "../navigation/navigation.ts";
 import { useRunningSync } from "../state/workspace-status.ts";
 import { componentMenu, openComponent } from "./component-menu.tsx";
 import { MarkedText } from "./marked-text.tsx";
@@ -160,8 +168,15 @@ interface TreeProps {
 
 function Tree({ rows, words, list }: TreeProps) {
   const rowHeight = useRowHeight();
-  const { cursor, setCursor, expand } = useExplorer();
-  const openKey = useNavigation(({ right }) => right.fileRef && fileKey(right.fileRef));
+  const { cursor, setCursor, expand, reveal } = useExplorer();
+  const openQname = useNavigation(({ right }) => right.fileRef && qnameOf(right.fileRef));
+
+  const revealOpened = useEffectEvent(() => {
+    const isShown = rows.some(({ node }) => node.ref && qnameOf(node.ref) === openQname);
+    if (openQname && !isShown && words.length === 0) reveal(openQname);
+  });
+  useEffect(() => revealOpened(), [openQname]);
+
   return (
     <RowList
       label="Components"
@@ -176,7 +191,7 @@ function Tree({ rows, words, list }: TreeProps) {
         expand(node.id, open, openNow);
       }}
       onOpen={({ node }) => openComponent(node.ref)}
-      isSelected={({ node }) => node.ref !== undefined && fileKey(node.ref) === openKey}
+      isSelected={({ node }) => node.ref !== undefined && qnameOf(node.ref) === openQname}
       menuOf={({ node }) => (node.ref ? componentMenu(node.ref) : [])}
     >
       {({ node }) => (

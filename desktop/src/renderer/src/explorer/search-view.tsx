@@ -170,9 +170,11 @@ function Hits({ hits, list }: HitsProps) {
       onExpand={({ node }, open) =>
         useCodeSearch.setState({ closed: withToggled(closed, node.id, open) })
       }
-      onOpen={({ node }) => node.kind === "line" && openComponent(node.ref, node.line.line)}
+      onOpen={({ node }) =>
+        node.kind === "line" && openComponent(node.ref, node.line.line, node.line.path)
+      }
       menuOf={({ node }) =>
-        node.ref ? componentMenu(node.ref, node.kind === "line" ? node.line.line : undefined) : []
+        node.ref ? componentMenu(node.ref, node.kind === "line" ? node.line : {}) : []
       }
     >
       {({ node }) =>

@@ -7,7 +7,7 @@ import { useEffect } from "react";
 import { create } from "zustand";
 import { errorText, rpcInvoke } from "../rpc/client.ts";
 import { feed, IGNORE, RELOAD, type Feed } from "../rpc/feed.ts";
-import { addWorkflowsGroup } from "./tree-model.ts";
+import { addWorkflowsGroup, pathToComponent } from "./tree-model.ts";
 
 interface Explorer {
   workspaceId: string | null;
@@ -22,6 +22,8 @@ interface Explorer {
 
   setQuery: (query: string) => void;
   setCursor: (cursor: string | null) => void;
+  /** Opens what leads to a component, and puts the cursor on it. */
+  reveal: (qname: string) => void;
   /** `openNow` are the nodes that are open while the user has not changed any. */
   expand: (id: string, open: boolean, openNow: Iterable<string>) => void;
 }
@@ -40,6 +42,15 @@ export const useExplorer = create<Explorer>((set) => ({
   ...UNTOUCHED,
   setQuery: (query) => set({ query, overrides: UNTOUCHED.overrides }),
   setCursor: (cursor) => set({ cursor }),
+  reveal: (qname) =>
+    set(({ nodes, expanded }) => {
+      const path = pathToComponent(nodes ?? [], qname);
+      if (!path) return {};
+      return {
+        expanded: new Set([...(expanded ?? []), ...path.slice(0, -1)]),
+        cursor: path.at(-1)!,
+      };
+    }),
   expand: (id, open, openNow) =>
     set(({ query, expanded, overrides }) => {
       if (query.trim() !== "") return { overrides: new Map(overrides).set(id, open) };

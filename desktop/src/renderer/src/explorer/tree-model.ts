@@ -1,6 +1,6 @@
 /** What the App Explorer shows of the application's tree. Everything here only reads its arguments. */
 import type { TreeNode } from "@torvel/contracts/mirror/component-tree";
-import { displayNameOf } from "../creator/kinds.ts";
+import { displayNameOf, qnameOf } from "../creator/kinds.ts";
 import type { ListRow } from "./tree-keys.ts";
 
 export interface TreeRow extends ListRow {
@@ -58,6 +58,16 @@ function flattenTree(nodes: readonly TreeNode[], isOpen: (id: string) => boolean
   };
   walk(nodes, 0, null);
   return rows;
+}
+
+/** The ids from the top down to a component, where the tree first holds it; null when it doesn't. */
+export function pathToComponent(nodes: readonly TreeNode[], qname: string): string[] | null {
+  for (const { id, ref, children } of nodes) {
+    if (ref && qnameOf(ref) === qname) return [id];
+    const path = children && pathToComponent(children, qname);
+    if (path) return [id, ...path];
+  }
+  return null;
 }
 
 export interface FilteredTree {

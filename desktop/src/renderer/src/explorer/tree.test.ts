@@ -2,7 +2,12 @@ import type { TreeNode } from "@torvel/contracts/mirror/component-tree";
 import { qnameOf, type ComponentRef } from "@torvel/creator-core/components/qualified-names";
 import { expect, test } from "vitest";
 import { moveTreeCursor } from "./tree-keys.ts";
-import { addWorkflowsGroup, explorerViewModel, type TreeRow } from "./tree-model.ts";
+import {
+  addWorkflowsGroup,
+  explorerViewModel,
+  pathToComponent,
+  type TreeRow,
+} from "./tree-model.ts";
 
 const leaf = (ref: ComponentRef, children?: TreeNode[]): TreeNode => ({
   id: qnameOf(ref),
@@ -85,6 +90,17 @@ test("the workflows of all forms get a group between the pages and the schedules
   expect(ids).not.toContain("wf:On_Create");
   expect(addWorkflowsGroup(nodes)).toHaveLength(4);
   expect(addWorkflowsGroup([SCHEDULES])).toHaveLength(1);
+});
+
+test("a component is found where the tree first holds it", () => {
+  const nodes = addWorkflowsGroup([FUNCTIONS, FORMS]);
+  expect(pathToComponent(nodes, "wf:On_Edit")).toEqual([
+    "group:forms",
+    "form:Orders",
+    "group:form:Orders:workflow",
+    "wf:On_Edit",
+  ]);
+  expect(pathToComponent(nodes, "wf:Gone")).toBeNull();
 });
 
 test("keys move the cursor, and open and close what it stands on", () => {

@@ -21,6 +21,19 @@ test("closing the shown file shows its neighbour, and a tab moves within the tab
   closeAllFiles();
 });
 
+test("a component has one tab, whether or not its form is named", () => {
+  const { openFile, closeAllFiles } = useNavigation.getState();
+  openFile({ kind: "workflow", name: "On_Save", parent: "Orders" });
+  openFile({ kind: "workflow", name: "On_Save" }, 4);
+  const { right, lineRequest } = useNavigation.getState();
+  expect(right.files).toHaveLength(1);
+  expect(lineRequest?.fileKey).toBe("workflow:Orders:On_Save");
+  openFile({ kind: "field", name: "Total", parent: "Orders" });
+  openFile({ kind: "field", name: "Total", parent: "Items" });
+  expect(names()).toEqual(["On_Save", "Total", "Total"]);
+  closeAllFiles();
+});
+
 test("an edit is found again by its component", () => {
   const cases = {
     "Orders.sync": { kind: "function", name: "fn:Orders.sync" },

@@ -2,7 +2,7 @@
  * The window's place: the route in its centre, the component files that are open, the right-hand
  * pane, and the overlays that hold the keyboard. Screens change it only through its operations.
  */
-import type { ComponentRef } from "@torvel/creator-core/components/qualified-names";
+import { qnameOf, type ComponentRef } from "@torvel/creator-core/components/qualified-names";
 import { create } from "zustand";
 import type { NewTarget, Route } from "./routes.ts";
 
@@ -23,6 +23,8 @@ export interface LineRequest {
   fileKey: string;
   /** Counted from 1. */
   line: number;
+  /** The file of the mirror that the line stands in: some components have several. */
+  path?: string;
 }
 
 export interface ComposeRequest {
@@ -44,8 +46,8 @@ interface Navigation {
   composeRequest: ComposeRequest | null;
 
   navigate: (route: Route) => void;
-  openRight: (tab: RightTab, file?: ComponentRef, line?: number) => void;
-  openFile: (file: ComponentRef, line?: number) => void;
+  openRight: (tab: RightTab, file?: ComponentRef, line?: number, path?: string) => void;
+  openFile: (file: ComponentRef, line?: number, path?: string) => void;
   setRightOpen: (open: boolean) => void;
   closeFile: (file: ComponentRef) => void;
   closeAllFiles: () => void;
@@ -66,7 +68,8 @@ export function fileKey(ref: ComponentRef): string {
   return `${ref.kind}:${ref.parent ?? ""}:${ref.name}`;
 }
 
-const sameFile = (a: ComponentRef, b: ComponentRef) => fileKey(a) === fileKey(b);
+/** Not everybody who names a workflow knows its form; its name alone tells which one it is. */
+const sameFile = (a: ComponentRef, b: ComponentRef) => qnameOf(a) === qnameOf(b);
 
 export const useNavigation = create<Navigation>((set, get) => ({
   route: { name: "home" },
@@ -80,19 +83,19 @@ export const useNavigation = create<Navigation>((set, get) => ({
 
   navigate: (route) => set({ route }),
 
-  openRight(tab, file, line) {
+  openRight(tab, file, line, path) {
     const { right } = get();
     if (!file) return set({ right: { ...right, open: true, tab } });
-    const files = right.files.some((open) => sameFile(open, file))
-      ? right.files
-      : [...right.files, file];
+    const known = right.files.find((open) => sameFile(open, file));
+    const fileRef = known ?? file;
+    const lineRequest = { fileKey: fileKey(fileRef), line: line ?? 1, ...(path && { path }) };
     set({
-      right: { open: true, tab, files, fileRef: file },
-      ...(line !== undefined && { lineRequest: { fileKey: fileKey(file), line } }),
+      right: { open: true, tab, files: known ? right.files : [...right.files, file], fileRef },
+      ...(line !== undefined && { lineRequest }),
     });
   },
 
-  openFile: (file, line) => get().openRight("file", file, line),
+  openFile: (file, line, path) => get().openRight("file", file, line, path),
 
   setRightOpen: (open) => set(({ right }) => ({ right: { ...right, open } })),
 

@@ -2,15 +2,18 @@ import type { LintDiagnostic } from "@torvel/contracts/lint-diagnostic";
 import { useMemo, type ReactNode } from "react";
 import { ComponentEditor } from "../editor/component-editor.tsx";
 import { findSecretSpans } from "../editor/secret-spans.ts";
-import { fileKey, useNavigation } from "../navigation/navigation.ts";
+import { fileKey } from "../navigation/navigation.ts";
 import type { ComponentRef } from "../creator/kinds.ts";
 import { useFindingsShown } from "./findings.tsx";
+import { useLineRequest } from "./shown-part.ts";
 
 export interface CodeTextProps {
   workspaceId: string;
   componentRef: ComponentRef;
   /** Which of the component's texts it is. */
   part: string;
+  /** Its file in the mirror. */
+  path?: string | undefined;
   code: string;
   label: string;
   language?: "deluge" | "text";
@@ -19,20 +22,25 @@ export interface CodeTextProps {
 }
 
 /** One text of a component, with its secrets masked and its findings shown. */
-export function CodeText({ workspaceId, componentRef, part, code, ...others }: CodeTextProps) {
-  const key = fileKey(componentRef);
+export function CodeText({
+  workspaceId,
+  componentRef,
+  part,
+  path,
+  code,
+  ...others
+}: CodeTextProps) {
   const inline = useFindingsShown((findings) => findings.shown);
-  const reveal = useNavigation(({ lineRequest }) =>
-    lineRequest?.fileKey === key ? lineRequest : null,
-  );
+  const request = useLineRequest(componentRef);
+  const isElsewhere = request?.path !== undefined && path !== undefined && request.path !== path;
   const secrets = useMemo(() => findSecretSpans(code), [code]);
   return (
     <ComponentEditor
       code={code}
-      version={`${workspaceId}|${key}|${part}`}
+      version={`${workspaceId}|${fileKey(componentRef)}|${part}`}
       inline={inline}
       secrets={secrets}
-      reveal={reveal}
+      reveal={isElsewhere ? null : request}
       {...others}
     />
   );

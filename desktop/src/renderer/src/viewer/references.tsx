@@ -80,9 +80,9 @@ function RefPopover({ title, icon, qnames }: RefPopoverProps) {
       width={280}
       className="ref-popover"
       trigger={
-        <Button variant="ghost" size="sm">
+        <Button variant="ghost" size="sm" aria-label={`${title}, ${qnames.length}`} title={title}>
           {icon}
-          {title}
+          <span className="ref-popover-title">{title}</span>
           <span className="numbers">{qnames.length}</span>
         </Button>
       }

@@ -1,5 +1,4 @@
 import type { ComponentScript, OtherDetail } from "@torvel/contracts/mirror/component-detail";
-import { useState } from "react";
 import { displayNameOf } from "../creator/kinds.ts";
 import { useScriptFindings } from "../editor/lint-script.ts";
 import { SegmentedControl } from "../kit/choices.tsx";
@@ -7,6 +6,7 @@ import { CodeText } from "./code-text.tsx";
 import { FindingsButton } from "./findings.tsx";
 import type { DetailViewProps } from "./function-view.tsx";
 import { scheduleSummary } from "./schedule-summary.ts";
+import { useShownPart } from "./shown-part.ts";
 import { ViewerHeader } from "./viewer-header.tsx";
 
 const MOST_PARTS_IN_HEADER = 3;
@@ -20,29 +20,32 @@ export function ScriptsView({
   const { scripts, json, kind, path } = detail;
   // Whoever opened the component may not have known its form.
   const form = detail.ref.parent ?? componentRef.parent;
-  const [part, setPart] = useState("0");
-  const showsStructure = part === "structure" && json !== undefined;
-  const script = scripts[Number(part)] ?? scripts[0];
-  const code = showsStructure ? json : (script?.code ?? "");
-  const lint = useScriptFindings(showsStructure ? "" : code, {
+  const parts = [
+    ...scripts.map((script, place) => ({
+      id: String(place),
+      label: eventLabel(script),
+      path: script.path,
+    })),
+    ...(json ? [{ id: "structure", label: "Structure", path }] : []),
+  ];
+  const [part = "0", setPart] = useShownPart(componentRef, parts);
+  const script = scripts[Number(part)];
+  const code = script?.code ?? json ?? "";
+  const lint = useScriptFindings(script ? code : "", {
     context: kind === "schedule" ? "schedule" : "workflow",
     saved: true,
     boundForm: form ?? null,
   });
   const name = displayNameOf(componentRef);
   const runs = kind === "schedule" ? json && scheduleSummary(json) : form && `on ${form}`;
-  const parts = [
-    ...scripts.map((each, place) => ({ value: String(place), label: eventLabel(each) })),
-    ...(json ? [{ value: "structure", label: "Structure" }] : []),
-  ];
   const choice = parts.length > 1 && (
     <SegmentedControl
       ariaLabel="Script"
       size="sm"
       wrap
-      value={showsStructure ? "structure" : String(scripts.indexOf(script!))}
+      value={part}
       onChange={setPart}
-      options={parts}
+      options={parts.map(({ id, label }) => ({ value: id, label }))}
     />
   );
   const fitsHeader = parts.length <= MOST_PARTS_IN_HEADER;
@@ -51,7 +54,7 @@ export function ScriptsView({
       <ViewerHeader
         title={name}
         kind={kind}
-        facts={[runs, showsStructure || !script ? path : script.path]}
+        facts={[runs, script?.path ?? path]}
         tools={
           <>
             <FindingsButton lint={lint} />
@@ -60,7 +63,7 @@ export function ScriptsView({
         }
       />
       {!fitsHeader && <div className="viewer-parts">{choice}</div>}
-      {!showsStructure && script?.criteria && (
+      {script?.criteria && (
         <p className="viewer-criteria">
           Runs when <span className="code">{script.criteria}</span>
         </p>
@@ -69,9 +72,10 @@ export function ScriptsView({
         workspaceId={workspaceId}
         componentRef={componentRef}
         part={part}
+        path={script?.path}
         code={code}
-        label={`${name} · ${showsStructure ? "structure" : "script"}`}
-        language={showsStructure ? "text" : "deluge"}
+        label={`${name} · ${script ? "script" : "structure"}`}
+        language={script ? "deluge" : "text"}
         lint={lint}
       />
     </div>

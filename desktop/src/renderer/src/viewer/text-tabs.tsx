@@ -1,13 +1,15 @@
-import { useState } from "react";
 import { SegmentedControl } from "../kit/choices.tsx";
 import { EmptyState } from "../kit/messages.tsx";
 import { CodeText } from "./code-text.tsx";
 import type { DetailViewProps } from "./function-view.tsx";
+import { useShownPart } from "./shown-part.ts";
 import { ViewerHeader } from "./viewer-header.tsx";
 
 export interface TextTab {
   id: "script" | "layout" | "structure";
   code: string;
+  /** Its file in the mirror. */
+  path?: string | undefined;
   facts: readonly (string | undefined)[];
   /** What people hear the text called. */
   label: string;
@@ -28,8 +30,8 @@ interface TextTabsProps extends Omit<DetailViewProps<never>, "detail"> {
 
 /** A component that consists of texts: one at a time, chosen in the header. */
 export function TextTabs({ workspaceId, componentRef, title, tabs }: TextTabsProps) {
-  const [chosen, choose] = useState<TextTab["id"] | null>(null);
-  const tab = tabs.find(({ id }) => id === chosen) ?? tabs[0];
+  const [shown, choose] = useShownPart(componentRef, tabs);
+  const tab = tabs.find(({ id }) => id === shown);
   return (
     <div className="viewer-detail">
       <ViewerHeader
@@ -54,6 +56,7 @@ export function TextTabs({ workspaceId, componentRef, title, tabs }: TextTabsPro
           workspaceId={workspaceId}
           componentRef={componentRef}
           part={tab.id}
+          path={tab.path}
           code={tab.code}
           label={tab.label}
           language={tab.isDeluge ? "deluge" : "text"}
