@@ -2,7 +2,7 @@
 import { parseDs } from "@torvel/creator-core/ds/parse-document";
 import { writeDs } from "@torvel/creator-core/ds/write-document";
 import { scanSecrets } from "@torvel/creator-core/secrets/scan-secrets";
-import { largeModel } from "../large-model.ts";
+import { largeApplication } from "./large-application.ts";
 
 const ROUNDS = 5;
 
@@ -20,7 +20,7 @@ function time<T>(label: string, run: () => T): T {
   return result;
 }
 
-const model = largeModel();
+const model = largeApplication();
 const text = time("write the export", () => writeDs(model));
 const { stats, diagnostics } = time("read the export", () => parseDs(text, { strict: true }));
 time("look for secrets in scripts", () => model.functions.map(({ code }) => scanSecrets(code)));

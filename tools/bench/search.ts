@@ -11,7 +11,7 @@ import { runPullPipelineJob } from "@torvel/creator-core/pipeline/pull";
 import { search } from "../../desktop/src/main/services/mirror/component-search.ts";
 import { buildTree } from "../../desktop/src/main/services/mirror/component-tree.ts";
 import { IndexHandle } from "../../desktop/src/main/services/mirror/index-handle.ts";
-import { largeModel } from "../large-model.ts";
+import { largeApplication } from "./large-application.ts";
 
 const NAMES = ["o", "order", "order stat", "check_orders_29", "nothing of this name"];
 const CODE: CodeQuery[] = [
@@ -22,7 +22,7 @@ const CODE: CodeQuery[] = [
   { pattern: String.raw`\d{4,}`, regex: true },
 ];
 
-for (const [title, model] of Object.entries({ sample: ACME_MODEL, large: largeModel() })) {
+for (const [title, model] of Object.entries({ sample: ACME_MODEL, large: largeApplication() })) {
   const root = mkdtempSync(join(tmpdir(), "torvel-bench-"));
   const handle = await pull(root, model);
   console.log(`${title}: ${model.functions.length} functions`);

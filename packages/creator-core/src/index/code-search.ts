@@ -26,7 +26,7 @@ export interface CodeSearchResult {
 
 /** The trigram index finds nothing shorter. */
 const MIN_INDEXED = 3;
-const FILES_AT_ONCE = 64;
+const FIRST_FILES = 32;
 const MAX_SNIPPET = 200;
 const SNIPPET_LEAD = 60;
 
@@ -45,8 +45,9 @@ export function searchCode(db: IndexDatabase, query: CodeQuery, limitMs: number)
     ({ qname }) => prefixes.length === 0 || prefixes.some((prefix) => qname.startsWith(prefix)),
   );
   const bodyOf = db.prepare("SELECT body FROM code_fts WHERE rowid = ?").pluck();
-  for (let from = 0; from < files.length && hits.length < maxHits; from += FILES_AT_ONCE) {
-    const read = files.slice(from, from + FILES_AT_ONCE).map((file) => ({
+  // The portions grow: the first hits come soon, and the limit is set only a few times.
+  for (let from = 0; from < files.length && hits.length < maxHits; from = from * 2 + FIRST_FILES) {
+    const read = files.slice(from, from * 2 + FIRST_FILES).map((file) => ({
       ...file,
       body: (bodyOf.get(file.id) ?? "") as string,
     }));

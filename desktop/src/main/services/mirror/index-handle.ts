@@ -13,8 +13,8 @@ import {
 } from "@torvel/creator-core/components/qualified-names";
 import type { LintSchema } from "@torvel/creator-core/deluge/lint/diagnostic";
 import type { AppIndex, LiveFacts } from "@torvel/creator-core/index/facts";
-import { readReachEdges, type ReachSummary } from "@torvel/creator-core/index/reach-rows";
-import type { EntryPoints, GraphEdge } from "@torvel/creator-core/index/reachability";
+import type { ReachSummary } from "@torvel/creator-core/index/reach-rows";
+import type { EntryPoints } from "@torvel/creator-core/index/reachability";
 import { getMeta, type IndexDatabase, openIndexForRead } from "@torvel/creator-core/index/schema";
 import type { DsHeader } from "@torvel/creator-core/model/app-model";
 
@@ -176,11 +176,6 @@ export class IndexHandle {
       reachable: row.reachable === 1,
       hiddenNav: row.hiddenNav === 1,
     }));
-  }
-
-  /** The graph that tells what is alive: what snippets and fields do counts as their owner's. */
-  reachEdges(): GraphEdge[] {
-    return readReachEdges(this.db);
   }
 }
 

@@ -1,6 +1,5 @@
 import type { MirrorLintDiagnostic } from "@torvel/contracts/rpc/areas/mirror";
 import type { LintDiagnostic } from "@torvel/contracts/lint-diagnostic";
-import { lintDeluge } from "@torvel/creator-core/deluge/lint/engine";
 import { TorvelError } from "../../core/torvel-error.ts";
 import { storedLint } from "./component-detail.ts";
 import { type IndexedComponent, type IndexHandle, normalizeQname, refOf } from "./index-handle.ts";
@@ -8,8 +7,12 @@ import { type IndexedComponent, type IndexHandle, normalizeQname, refOf } from "
 const MAX_FINDINGS = 500;
 
 /** A text that belongs to no feature, checked against the application. */
-export function lintText(handle: IndexHandle | null, code: string): LintDiagnostic[] {
+export async function lintText(
+  handle: IndexHandle | null,
+  code: string,
+): Promise<LintDiagnostic[]> {
   const schema = handle?.meta("lintSchema");
+  const { lintDeluge } = await import("@torvel/creator-core/deluge/lint/engine");
   return lintDeluge(code, { context: "function", ...(schema && { schema }) });
 }
 

@@ -128,10 +128,11 @@ test("findings are told of one component, of all, and of a text", async () => {
   add.run("fn:Orders.check", 3, "error", finding("error", 3));
   db.close();
 
-  const lines = (input?: LintRequest) => mirror.lint(workspaceId, input).map(({ line }) => line);
-  expect(lines()).toEqual([3, 2, 1]);
-  expect(lines({ qname: "REPORT" })).toEqual([1, 2]);
-  expect(mirror.lint(workspaceId)[0]).toHaveProperty("ref.name", "Orders.check");
-  expect(lines({ code: 'void a()\n{\n\tb = "x,y".split(",");\n}' })).toContain(3);
-  expect(() => lines({ qname: "nobody" })).toThrow("nobody is not in the mirror");
+  const lines = async (input?: LintRequest) =>
+    (await mirror.lint(workspaceId, input)).map(({ line }) => line);
+  expect(await lines()).toEqual([3, 2, 1]);
+  expect(await lines({ qname: "REPORT" })).toEqual([1, 2]);
+  expect((await mirror.lint(workspaceId))[0]).toHaveProperty("ref.name", "Orders.check");
+  expect(await lines({ code: 'void a()\n{\n\tb = "x,y".split(",");\n}' })).toContain(3);
+  await expect(lines({ qname: "nobody" })).rejects.toThrow("nobody is not in the mirror");
 });

@@ -21,7 +21,7 @@ import type {
   SearchHit,
   UsageHit,
 } from "@torvel/contracts/mirror/search-results";
-import type { PlanGraphInput } from "@torvel/contracts/rpc/areas/mirror";
+import type { MirrorLintDiagnostic, PlanGraphInput } from "@torvel/contracts/rpc/areas/mirror";
 import type { Workspace } from "@torvel/contracts/workspaces/workspace-record";
 import type { LintSchema } from "@torvel/creator-core/deluge/lint/diagnostic";
 import type { CodeQuery } from "@torvel/creator-core/index/code-search";
@@ -277,7 +277,10 @@ export function createMirrorService(ctx: ServiceContext) {
     },
 
     /** A text, one component or, without either, the whole application. */
-    lint(workspaceId: string, { qname, code, featureId, componentId }: LintRequest = {}) {
+    async lint(
+      workspaceId: string,
+      { qname, code, featureId, componentId }: LintRequest = {},
+    ): Promise<MirrorLintDiagnostic[]> {
       const handle = handleOf(workspaceId);
       if (code !== undefined && featureId) {
         const features = services.get("features");
@@ -315,7 +318,12 @@ export function createMirrorService(ctx: ServiceContext) {
       );
     },
 
-    reachEdges: (workspaceId: string): GraphEdge[] => handleOf(workspaceId)?.reachEdges() ?? [],
+    /** The graph behind `reach`: what snippets and fields do counts as their owner's. */
+    async reachEdges(workspaceId: string): Promise<GraphEdge[]> {
+      const { readReachEdges } = await import("@torvel/creator-core/index/reach-rows");
+      const handle = handleOf(workspaceId);
+      return handle ? readReachEdges(handle.db) : [];
+    },
 
     /** Qualified names of the components that hold credentials. */
     secretQnames(workspaceId: string): string[] {
