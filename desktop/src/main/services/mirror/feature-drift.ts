@@ -10,8 +10,8 @@ export function drift(
   handle: IndexHandle,
   workspaceId: string,
 ): DriftItem[] {
-  if (!services.has("features")) return [];
-  const features = services.get("features");
+  const features = services.find("features");
+  if (!features) return [];
   const { lastSync } = services.get("workspaces").require(workspaceId);
   const detectedAt = lastSync?.at ?? new Date().toISOString();
   return features.listForWorkspace(workspaceId).flatMap(({ id: featureId }) => {

@@ -247,9 +247,8 @@ function features(
   workspaceId: string,
   terms: readonly string[],
 ): MentionSuggestion[] {
-  return services
-    .get("features")
-    .listForWorkspace(workspaceId)
+  const listed = services.find("features")?.listForWorkspace(workspaceId) ?? [];
+  return listed
     .map(({ id, displayId, title, status }) => ({ id, label: `${displayId} ${title}`, status }))
     .filter(({ label }) => holdsAll(label, terms))
     .map(({ id, label, status }) => ({
@@ -266,7 +265,7 @@ function knowledge(
   { services }: Pick<ServiceContext, "services">,
   terms: readonly string[],
 ): MentionSuggestion[] {
-  const { docs } = services.get("knowledge").pack();
+  const docs = services.find("knowledge")?.pack().docs ?? [];
   return docs
     .filter(({ id, title, tags }) => holdsAll([title, ...tags, id].join(" "), terms))
     .slice(0, MAX_DOCS)
@@ -286,8 +285,8 @@ async function projectFiles(
   workspaceId: string,
   query: string,
 ): Promise<MentionSuggestion[]> {
-  const docs = await services.get("knowledge").searchProjectDocs(workspaceId, query, MAX_DOCS);
-  return docs.map(({ path, title }) => ({
+  const docs = await services.find("knowledge")?.searchProjectDocs(workspaceId, query, MAX_DOCS);
+  return (docs ?? []).map(({ path, title }) => ({
     id: `file:${path}`,
     kind: "file",
     label: title || path,
