@@ -49,6 +49,34 @@ test("answers for any input", () => {
   expect(() => lintDeluge(`x = ${"1 + ".repeat(20_000)}1;`)).not.toThrow();
 });
 
+test("no rule fails on damaged code", () => {
+  let seed = 11;
+  const random = (below: number): number => {
+    seed = (seed * 48271) % 0x7fffffff;
+    return seed % below;
+  };
+  const pieces = `( ) [ ] { } ; , " = : ? ! \\ “ /* // if in`.split(" ").concat("\n", " ", "");
+  for (let round = 0; round < 300; round++) {
+    const examples = [1, 2, 3].map(() => LINT_CATALOG[random(LINT_CATALOG.length)]?.bad);
+    let text = examples.join("\n");
+    for (let change = 0; change < 3; change++) {
+      const at = random(text.length);
+      text = text.slice(0, at) + pieces[random(pieces.length)] + text.slice(at + random(6));
+    }
+    for (const { fix } of lintDeluge(text, DAMAGED_OPTIONS)) {
+      for (const { start, end } of fix?.edits ?? []) {
+        expect(0 <= start && start <= end && end <= text.length, text).toBe(true);
+      }
+    }
+  }
+});
+
+const DAMAGED_OPTIONS: LintOptions = {
+  throwOnRuleError: true,
+  environmentsEnabled: true,
+  conventionPacks: ["house-style"],
+};
+
 test("suggests the nearest name", () => {
   expect(suggest("Totl", ["Title", "Total", "Tote"])).toBe("Total");
   expect(suggest("status", ["State", "Status_field", "Stats"])).toBe("Status_field");

@@ -172,6 +172,7 @@ function isNeeded(
     case "IsNull":
       return isNot || level(inner) <= COMPARISON_LEVEL;
     case "Unary":
+    case "UpdateExpr":
       return user.op !== "!" || level(inner) < 9;
     case "Member":
     case "Ternary":
