@@ -94,6 +94,15 @@ test("the real worker script answers, and the pool without one runs jobs here", 
     message: "Unknown job nothing",
     code: "internal",
   });
+  const cutExport = {
+    source: { text: "cut" },
+    strict: true,
+    placeholderKey: "",
+    indexDbPath: join(folder, "index.sqlite"),
+    mirrorDir: folder,
+  };
+  const pull = run("pullPipeline", cutExport);
+  await expect(pull).rejects.toMatchObject({ code: "parse_failed" });
   await pool.close();
 
   pool = createWorkerPool({ handlers: { double: (input) => Number(input) * 2 } });

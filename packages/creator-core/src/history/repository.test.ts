@@ -11,7 +11,6 @@ import {
   logPath,
   readFileAt,
   refreshCommitMessage,
-  renameOver,
   treeOidAtHead,
 } from "./repository.ts";
 
@@ -111,18 +110,6 @@ describe.skipIf(!hasGit)("beside a person with git", () => {
     await commitPaths(dir, ["mirror/Orders.deluge", "mirror/orders.deluge"], "Second");
     expect(git("ls-tree", "-r", "--name-only", "HEAD")).toBe("mirror/orders.deluge");
   });
-});
-
-test("a file that is held open is tried again", async () => {
-  const failures = ["EBUSY", "EPERM"];
-  const move = () => {
-    const code = failures.shift();
-    return code ? Promise.reject(Object.assign(new Error(code), { code })) : Promise.resolve();
-  };
-  await renameOver("a", "b", move);
-  expect(failures).toEqual([]);
-  const full = () => Promise.reject(Object.assign(new Error("full"), { code: "ENOSPC" }));
-  await expect(renameOver("a", "b", full)).rejects.toThrow("full");
 });
 
 test("messages of refreshes", () => {

@@ -13,10 +13,10 @@ import fs, {
   statSync,
   writeFileSync,
 } from "node:fs";
-import { mkdir, rename, rm } from "node:fs/promises";
+import { mkdir, rm } from "node:fs/promises";
 import { dirname, join } from "node:path";
-import { setTimeout as sleep } from "node:timers/promises";
 import { TORVEL_TEMP_PATTERN } from "../files/atomic-write.ts";
+import { renameOver } from "../files/patient-rename.ts";
 import { ExactFiles } from "./exact-files.ts";
 import {
   type GitObject,
@@ -297,10 +297,6 @@ async function moveHead(dir: string, oid: string): Promise<void> {
   await replaceFile(path, `${oid}\n`);
 }
 
-/** Virus scanners and other git programs hold these files open for moments. */
-const RENAME_BACKOFF_MS = [20, 100, 400];
-const RENAME_BLOCKED: ReadonlySet<unknown> = new Set(["EPERM", "EBUSY", "EACCES"]);
-
 async function replaceFile(path: string, content: Buffer | string): Promise<void> {
   const next = `${path}.next`;
   try {
@@ -316,22 +312,6 @@ async function replaceFile(path: string, content: Buffer | string): Promise<void
     await rm(next, { force: true }).catch(() => {});
     throw error;
   }
-}
-
-export async function renameOver(
-  from: string,
-  to: string,
-  move: (from: string, to: string) => Promise<void> = rename,
-): Promise<void> {
-  for (const waitMs of RENAME_BACKOFF_MS) {
-    try {
-      return await move(from, to);
-    } catch (error) {
-      if (!RENAME_BLOCKED.has((error as NodeJS.ErrnoException).code)) throw error;
-      await sleep(waitMs);
-    }
-  }
-  return move(from, to);
 }
 
 // Status

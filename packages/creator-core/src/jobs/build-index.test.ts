@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync } from "node:fs";
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
@@ -7,9 +7,11 @@ import { writeDs } from "../ds/write-document.ts";
 import type { LiveFacts } from "../index/facts.ts";
 import { getMeta, type IndexDatabase, openIndexForRead } from "../index/schema.ts";
 import { type AppModel, emptyModel } from "../model/app-model.ts";
+import type { PullPipelineResult } from "../pipeline/pull-records.ts";
 import { runPullPipeline } from "../pipeline/pull.ts";
 import { runBuildIndex } from "./build-index.ts";
 import { defaultCoreDeps } from "./core-deps.ts";
+import type { BuildIndexInput } from "./job-records.ts";
 
 let root = "";
 let indexDbPath = "";
@@ -45,28 +47,34 @@ const model: AppModel = (() => {
   };
 })();
 
-beforeEach(() => {
-  root = mkdtempSync(join(tmpdir(), "torvel-refresh-"));
-  indexDbPath = join(root, ".torvel", "index.sqlite");
-  runPullPipeline(
+function pullAgain(prevSha256: string | null = lastSha256): PullPipelineResult {
+  return runPullPipeline(
     {
       source: { text: writeDs(model) },
       app: { dc: "eu", owner: "me", app: "shop" },
       workspaceId: "ws_1",
       mirrorDir: join(root, "mirror"),
       indexDbPath,
-      prevSha256: null,
+      prevSha256,
       strict: true,
       placeholderKey,
     },
     { progress: () => {} },
     defaultCoreDeps,
   );
+}
+
+let lastSha256 = "";
+beforeEach(() => {
+  root = mkdtempSync(join(tmpdir(), "torvel-refresh-"));
+  indexDbPath = join(root, ".torvel", "index.sqlite");
+  lastSha256 = pullAgain(null).dsSha256;
 });
 afterEach(() => rmSync(root, { recursive: true, force: true }));
 
-function refresh(part: Partial<AppModel>, changed: string[]) {
-  const input = { indexDbPath, workspaceId: "ws_1", placeholderKey, changed };
+function refresh(part: Partial<AppModel>, changed: string[], git?: BuildIndexInput["git"]) {
+  const base = { indexDbPath, workspaceId: "ws_1", placeholderKey, changed };
+  const input = { ...base, ...(git && { git }) };
   return runBuildIndex({ ...input, model: { ...emptyModel(), ...part } }, defaultCoreDeps);
 }
 
@@ -126,6 +134,22 @@ test("a function that is gone is remembered, and comes back with its first day",
   );
   refresh({ functions: model.functions.slice(2) }, ["fn:Audit.Log"]);
   expect(ask(seen)).toEqual(before);
+});
+
+test("what was saved and then undone in Creator is undone here too", () => {
+  const path = "mirror/functions/Audit/Log.deluge";
+  const exported = readFileSync(join(root, path), "utf8");
+  const saved = exported.replace("{", '{\n\tinfo "saved";');
+  writeFileSync(join(root, path), saved);
+  const git = { repoDir: root, paths: [path], message: "Saved" };
+  const functions = [{ ...model.functions[2]!, code: `${saved}\n` }];
+  refresh({ functions }, ["fn:Audit.Log"], git);
+
+  const { changedPaths, facts, modified } = pullAgain();
+  expect(changedPaths).toEqual([path]);
+  expect(readFileSync(join(root, path), "utf8")).toBe(exported);
+  expect(modified).toEqual(["fn:Audit.Log"]);
+  expect(facts.join()).not.toContain("outside Torvel");
 });
 
 test("without an index there is nothing to refresh", () => {

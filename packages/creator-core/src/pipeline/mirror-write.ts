@@ -20,6 +20,7 @@ import {
 } from "node:fs";
 import { dirname, join } from "node:path";
 import { atomicWriteFileSync, fsyncDirSync, TORVEL_TEMP_PATTERN } from "../files/atomic-write.ts";
+import { renameOverSync } from "../files/patient-rename.ts";
 import { byCodeUnits } from "../index/ordering.ts";
 
 export interface MirrorWriteSummary {
@@ -37,6 +38,7 @@ export function writeMirrorTree(
   mirrorDir: string,
   files: Readonly<Record<string, string>>,
   recorded: ReadonlyMap<string, string>,
+  onProgress: (done: number, total: number) => void = () => {},
 ): MirrorWriteSummary {
   mkdirSync(mirrorDir, { recursive: true });
   finishMirrorWrite(mirrorDir);
@@ -68,7 +70,7 @@ export function writeMirrorTree(
   }
 
   if (writes.length > 0 || deletes.length > 0) {
-    prepare(mirrorDir, { writes, deletes }, files);
+    prepare(mirrorDir, { writes, deletes }, files, onProgress);
     finishMirrorWrite(mirrorDir);
   }
   const inWorkspace = (paths: string[]) => paths.map((path) => `mirror/${path}`).sort(byCodeUnits);
@@ -95,6 +97,7 @@ function prepare(
   mirrorDir: string,
   change: PendingChange,
   files: Readonly<Record<string, string>>,
+  onProgress: (done: number, total: number) => void,
 ): void {
   const aside = join(mirrorDir, ASIDE);
   mkdirSync(aside);
@@ -115,7 +118,9 @@ function prepare(
         handles.push(file);
         writeAll(file, Buffer.from(files[path]!, "utf8"));
         // Flushed together, the disk takes many files in one go.
-        if (handles.length === MAX_OPEN) flush();
+        if (handles.length < MAX_OPEN) continue;
+        flush();
+        onProgress(i + 1, change.writes.length);
       }
     } finally {
       flush();
@@ -171,7 +176,7 @@ function carryOut(mirrorDir: string, aside: string, { writes, deletes }: Pending
     const folder = dirname(path);
     folders.ensure(folder);
     touched.add(folder);
-    renameSync(next, join(mirrorDir, path));
+    renameOverSync(next, join(mirrorDir, path));
   }
   for (const folder of touched) fsyncDirSync(join(mirrorDir, folder));
 }

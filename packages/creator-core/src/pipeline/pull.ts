@@ -187,7 +187,10 @@ function pull(
     );
     const mirror = input.preserveMirror
       ? adopt(db, mirrorDir, model, deps, recorded)
-      : render(mirrorDir, model, deps, recorded);
+      : render(mirrorDir, model, deps, recorded, (done, total) => {
+          const files = `${figures.format(done)} / ${figures.format(total)}`;
+          progress(0.3 + (0.1 * done) / total, `Writing files ${files}`);
+        });
     for (const path of mirror.changedPaths) written.add(path);
     const changedPaths = [...written].sort();
     progress(
@@ -329,10 +332,16 @@ function cut(message: string): string {
 
 type Recorded = ReadonlyMap<string, string>;
 
-function render(mirrorDir: string, model: AppModel, deps: CoreDeps, recorded: Recorded) {
+function render(
+  mirrorDir: string,
+  model: AppModel,
+  deps: CoreDeps,
+  recorded: Recorded,
+  onProgress: (done: number, total: number) => void,
+) {
   const files = deps.renderMirrorFiles(model);
   const changedAtByPath = new Map<string, string | null>();
-  return { files, changedAtByPath, ...writeMirrorTree(mirrorDir, files, recorded) };
+  return { files, changedAtByPath, ...writeMirrorTree(mirrorDir, files, recorded, onProgress) };
 }
 
 function adopt(
