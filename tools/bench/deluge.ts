@@ -2,6 +2,8 @@
  * How fast the Deluge tools read code, in millions of characters per second on one thread,
  * over scripts as Creator developers write them, and how long one long script takes.
  */
+import { zohoHash } from "../../packages/creator-core/src/deluge/equivalence.ts";
+import { formatDeluge } from "../../packages/creator-core/src/deluge/formatter.ts";
 import { lintDeluge } from "../../packages/creator-core/src/deluge/lint/engine.ts";
 import type {
   LintField,
@@ -10,6 +12,7 @@ import type {
 } from "../../packages/creator-core/src/deluge/lint/diagnostic.ts";
 import { parseDelugeFull } from "../../packages/creator-core/src/deluge/parse.ts";
 import { extractRefs } from "../../packages/creator-core/src/deluge/references.ts";
+import { zohoSaveForm } from "../../packages/creator-core/src/deluge/save-form.ts";
 import { tokenizeDeluge } from "../../packages/creator-core/src/deluge/tokenizer.ts";
 
 const FORMS = ["Orders", "Customers", "Invoices", "Tickets", "Projects", "Vendors", "Payments"];
@@ -136,6 +139,9 @@ function printSpeed(name: string, work: (script: string) => void): void {
 console.log(`${scripts.length} scripts of ${Math.round(characters / scripts.length)} characters`);
 printSpeed("tokenize", tokenizeDeluge);
 printSpeed("tokenize and parse", (script) => parseDelugeFull(script));
+printSpeed("format", formatDeluge);
+printSpeed("save form", zohoSaveForm);
+printSpeed("hash", zohoHash);
 printSpeed("references", (script) => extractRefs(script));
 printSpeed("lint", (script) => lintDeluge(script));
 printSpeed("lint with a schema", (script) => lintDeluge(script, { schema }));
