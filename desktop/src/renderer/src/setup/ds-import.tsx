@@ -1,9 +1,8 @@
 import type { SyncRun } from "@torvel/contracts/sync/sync-run";
 import type { Workspace } from "@torvel/contracts/workspaces/workspace-record";
-import { FileInput, FileText } from "lucide-react";
+import { CircleAlert, FileInput, FileText } from "lucide-react";
 import { useEffect, useRef, useState, type DragEvent } from "react";
 import { ActionButton, Button } from "../kit/button.tsx";
-import { Callout } from "../kit/messages.tsx";
 import { ProgressBar } from "../kit/progress.tsx";
 import { errorText, RpcError, rpcInvoke, rpcInvokeOrNull } from "../rpc/client.ts";
 import { DsExportHelp } from "./ds-export-help.tsx";
@@ -46,7 +45,7 @@ export function DsImport({ onWorkspace }: DsImportProps) {
     const options = { title: "Choose a .ds file", filters: EXPORT_FILES };
     try {
       const path = await rpcInvoke("app.pickFile", options);
-      if (path !== null) await importFile(path);
+      if (path) await importFile(path);
     } catch (error) {
       setStage({ name: "failed", path: "", reason: errorText(error) });
     }
@@ -55,33 +54,46 @@ export function DsImport({ onWorkspace }: DsImportProps) {
   if (stage.name === "importing") return <ImportProgress path={stage.path} run={run} />;
   return (
     <div className="ds-import">
-      {stage.name === "failed" && (
-        <Callout tone="danger" title="The file could not be imported" testId="ds-import-error">
-          {stage.reason}
-          {stage.path && (
-            <>
-              {" · "}
-              <span className="code">{fileName(stage.path)}</span>
-            </>
-          )}
-          <p>Nothing was changed.</p>
-        </Callout>
-      )}
       <DropArea onPath={(path) => void importFile(path)}>
-        <FileInput size={22} strokeWidth={1.4} aria-hidden />
-        <p className="ds-drop-title">Drop your .ds file here</p>
+        {stage.name === "failed" ? (
+          <ImportFailure path={stage.path} reason={stage.reason} />
+        ) : (
+          <>
+            <FileInput size={22} strokeWidth={1.4} aria-hidden />
+            <p className="ds-drop-title">Drop your .ds file here</p>
+          </>
+        )}
         <Button
           ref={choose}
           variant="primary"
           testId="ds-import-choose"
           onClick={() => void pickFile()}
         >
-          Choose a file…
+          {stage.name === "failed" ? "Choose another file…" : "Choose a file…"}
         </Button>
       </DropArea>
       <div>
         <DsExportHelp />
       </div>
+    </div>
+  );
+}
+
+function ImportFailure({ path, reason }: { path: string; reason: string }) {
+  return (
+    <div className="ds-failure" role="alert" data-testid="ds-import-error">
+      <p className="ds-drop-title">
+        <CircleAlert size={15} aria-hidden />
+        {path === "" ? (
+          "The file could not be opened"
+        ) : (
+          <span>
+            <span className="code">{fileName(path)}</span> could not be imported
+          </span>
+        )}
+      </p>
+      <p className="ds-failure-reason">{reason}</p>
+      <p>Nothing was changed.</p>
     </div>
   );
 }

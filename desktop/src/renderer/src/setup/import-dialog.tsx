@@ -1,5 +1,7 @@
+import type { Workspace } from "@torvel/contracts/workspaces/workspace-record";
 import { create } from "zustand";
 import { Dialog } from "../kit/overlays.tsx";
+import { toast } from "../kit/toasts.ts";
 import { DsImport } from "./ds-import.tsx";
 import { openWorkspace } from "./first-look.ts";
 
@@ -13,10 +15,18 @@ export function ImportDialog() {
     <Dialog open={open} onOpenChange={setOpen} title="Import a .ds file" testId="import-dialog">
       <DsImport
         onWorkspace={async (workspace) => {
+          // Whoever closed the dialog meanwhile is at something else.
+          if (!useImportDialog.getState().open) return tellReady(workspace);
           await openWorkspace(workspace);
           setOpen(false);
         }}
       />
     </Dialog>
   );
+}
+
+function tellReady(workspace: Workspace): void {
+  toast.success(`${workspace.displayName} is imported`, {
+    action: { label: "Open", onClick: () => void openWorkspace(workspace) },
+  });
 }
