@@ -278,7 +278,10 @@ function detailOf(ref: ComponentRef): ComponentDetail {
   const qname = qnameOf(ref);
   const gone = () => failure(`${displayNameOf(ref)} is not in the mirror`, "not_found");
   if (ref.kind === "function") {
-    const found = functions.find((each) => each.qname === ref.name);
+    const isGenerated = ref.name.startsWith("Generated_");
+    const found = isGenerated
+      ? generatedFunction(ref.name)
+      : functions.find((each) => each.qname === ref.name);
     if (!found) throw gone();
     const graph = callGraph(ref.name);
     return {
@@ -292,7 +295,7 @@ function detailOf(ref: ComponentRef): ComponentDetail {
       contentHash: "0".repeat(64),
       calledBy: graph.edges.filter(({ to }) => to === qname).map(({ from }) => from),
       calls: graph.edges.filter(({ from }) => from === qname).map(({ to }) => to),
-      lint: lintDeluge(found.code, { context: "function", saved: true }),
+      lint: isGenerated ? [] : lintDeluge(found.code, { context: "function", saved: true }),
       flags: [],
       lastChangedAt: minutesAgo(60 * 30),
     };
@@ -357,6 +360,14 @@ function detailOf(ref: ComponentRef): ComponentDetail {
       })),
     }),
   };
+}
+
+/** Two thousand lines of what the sample's functions do. */
+function generatedFunction(qname: string) {
+  const lines = ACME_MODEL.functions.flatMap(({ code }) => code.split("\n").slice(2, -1));
+  const body = Array.from({ length: 1997 }, (_, at) => lines[at % lines.length]).join("\n");
+  const signature = `void ${qname}()`;
+  return { signature, returnType: "void", params: [], code: `${signature}\n{\n${body}\n}` };
 }
 
 /** Who names whom: good enough to look at, and no index needed. */

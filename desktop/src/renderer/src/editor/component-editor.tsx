@@ -103,8 +103,10 @@ export function ComponentEditor({
     const view = open(host.current);
     shown.current = view;
     // The code's face may arrive after the first measure.
-    void document.fonts?.ready.then(() => view.requestMeasure());
+    const measure = () => view.requestMeasure();
+    document.fonts?.addEventListener("loadingdone", measure);
     return () => {
+      document.fonts?.removeEventListener("loadingdone", measure);
       keepPlace(version, view);
       view.destroy();
       shown.current = null;

@@ -1,6 +1,7 @@
 import {
   useImperativeHandle,
   useLayoutEffect,
+  useMemo,
   useRef,
   useState,
   type Key,
@@ -36,7 +37,12 @@ export function VirtualRows({ count, heightOf, keyOf, children, ref, ...area }: 
   const viewport = useRef<HTMLDivElement>(null);
   const [top, setTop] = useState(0);
   const [height, setHeight] = useState(0);
-  const tops = topsOf(count, heightOf);
+  const tops = useMemo(() => topsOf(count, heightOf), [count, heightOf]);
+  // Scrolling alone changes no row: React passes over elements that it has seen.
+  const drawn = useMemo(
+    () => ({ rows: new Map<number, ReactNode>(), tops, keyOf, children }),
+    [tops, keyOf, children],
+  );
   const end = tops[count] ?? 0;
 
   useLayoutEffect(() => {
@@ -68,17 +74,7 @@ export function VirtualRows({ count, heightOf, keyOf, children, ref, ...area }: 
   const last = rowAt(tops, shownTop + STEP + height + MARGIN);
   const rows: ReactNode[] = [];
   for (let index = first; index < Math.min(last + 1, count); index++) {
-    const rowTop = tops[index] ?? 0;
-    rows.push(
-      <div
-        key={keyOf(index)}
-        role="presentation"
-        className="kit-virtual-row"
-        style={{ top: rowTop, height: (tops[index + 1] ?? 0) - rowTop }}
-      >
-        {children(index)}
-      </div>,
-    );
+    rows.push(rowOf(drawn, index));
   }
   return (
     <ScrollArea
@@ -91,6 +87,31 @@ export function VirtualRows({ count, heightOf, keyOf, children, ref, ...area }: 
       </div>
     </ScrollArea>
   );
+}
+
+interface DrawnRows {
+  rows: Map<number, ReactNode>;
+  tops: Float64Array;
+  keyOf: (index: number) => Key;
+  children: (index: number) => ReactNode;
+}
+
+function rowOf({ rows, tops, keyOf, children }: DrawnRows, index: number): ReactNode {
+  const known = rows.get(index);
+  if (known) return known;
+  const top = tops[index] ?? 0;
+  const row = (
+    <div
+      key={keyOf(index)}
+      role="presentation"
+      className="kit-virtual-row"
+      style={{ top, height: (tops[index + 1] ?? top) - top }}
+    >
+      {children(index)}
+    </div>
+  );
+  rows.set(index, row);
+  return row;
 }
 
 /** Where each row begins, and behind the last one where the list ends. */
