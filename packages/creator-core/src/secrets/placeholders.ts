@@ -10,8 +10,8 @@ import { scanSecrets, type SecretConfidence, type SecretFinding } from "./scan-s
 
 export { isPlaceholder, makePlaceholder, PLACEHOLDER } from "./placeholder-form.ts";
 
-/** A placeholder at the start of a longer identifier is no use of it. */
-const PLACEHOLDER_IN_TEXT = /TORVEL_SECRET_[0-9a-f]{8}(?!\w)/g;
+/** Every use; a placeholder at the start of a longer identifier is none. */
+export const PLACEHOLDER_IN_TEXT = /TORVEL_SECRET_[0-9a-f]{8}(?!\w)/g;
 
 const CONFIDENCE_RANK: Readonly<Record<SecretConfidence, number>> = { low: 1, medium: 2, high: 3 };
 
