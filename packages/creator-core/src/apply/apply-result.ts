@@ -1,5 +1,6 @@
 /** What all kinds of applied components share: their result, their drafts, and how lists change. */
 import type { ChangeKind } from "@torvel/contracts/features/change-vocabulary";
+import { toLf } from "../deluge/line-feeds.ts";
 import type { AppModel } from "../model/app-model.ts";
 
 export interface ApplyResult {
@@ -38,10 +39,7 @@ export function refused({ model }: ApplyContext, message: string): ApplyResult {
 export function findDraft(drafts: Drafts, ...keys: (string | undefined)[]): string | undefined {
   const key = keys.find((candidate) => candidate && Object.hasOwn(drafts, candidate));
   if (!key) return undefined;
-  return drafts[key]
-    ?.replace(/^\ufeff/, "")
-    .replace(/\r\n?/g, "\n")
-    .trimEnd();
+  return toLf(drafts[key] ?? "").trimEnd();
 }
 
 interface Named {

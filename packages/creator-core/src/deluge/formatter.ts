@@ -303,15 +303,15 @@ function spaceInEntry(a: Piece, b: Piece, at: number, key: string): string | nul
   return a.value === ":" ? "" : null;
 }
 
-const NEVER_AFTER_SPACE: ReadonlySet<string> = new Set([",", ";", ")", ":", "."]);
-const NEVER_BEFORE_SPACE: ReadonlySet<string> = new Set([":", ".", "(", "!", ","]);
+const NO_SPACE_BEFORE: ReadonlySet<string> = new Set([",", ";", ")", ":", "."]);
+const NO_SPACE_AFTER: ReadonlySet<string> = new Set([":", ".", "(", "!", ","]);
 const SPACED_CALLS: ReadonlySet<string> = new Set(
   "return in else info throw and or not catch".split(" "),
 );
 
 /** The first rule that fits decides. */
 function spaceBetween(a: Piece, b: Piece, beforeA: Piece | null, afterB?: Piece): string {
-  if (NEVER_AFTER_SPACE.has(b.value) || NEVER_BEFORE_SPACE.has(a.value)) return "";
+  if (NO_SPACE_BEFORE.has(b.value) || NO_SPACE_AFTER.has(a.value)) return "";
   if (a.role !== "" && a.role !== "task" && a.role !== "block" && a.value in CLOSER) return "";
   if (b.role === "index" && b.value === "]") return "";
   if (b.role === "literal" && b.value === "}") return "";

@@ -2,6 +2,7 @@
  * Reads a whole `.ds` export. Text that no parser knows stays in the model as text, and every problem
  * is named; only a strict parse refuses. Credentials in settings never reach the model.
  */
+import { toLf } from "../deluge/line-feeds.ts";
 import { sha256Hex } from "../hashes/digests.ts";
 import { type AppModel, type AppRef, type DsRawSection, emptyModel } from "../model/app-model.ts";
 import {
@@ -86,7 +87,7 @@ export function parseDsWithSecrets(
   options: DsParseOptions = {},
 ): { result: DsParseResult; secrets: DsStrippedSecret[] } {
   const started = performance.now();
-  const document = new DocumentParser(text.replace(/^\uFEFF/, "").replace(/\r\n?/g, "\n"), options);
+  const document = new DocumentParser(toLf(text), options);
   document.parse();
   const { model, diagnostics, secrets } = document;
   if (options.strict && diagnostics.some((found) => found.severity === "error")) {

@@ -3,6 +3,7 @@
  * words it takes from the stored text of a report or workflow.
  */
 import { SECRET_PLACEHOLDER_RE } from "@torvel/contracts/features/secret-placeholder";
+import { lineFeedsOnly } from "../deluge/line-feeds.ts";
 import { ACME_SECRETS } from "../demo/sample-secrets.ts";
 import type {
   AppModel,
@@ -330,7 +331,7 @@ export function renderActionRaw(
 
 /** A workflow's script in the layout in which Creator stores it. */
 export function canonicalDeluge(code: string): string {
-  return spacesToTabs(code.replace(/\r\n?/g, "\n"))
+  return spacesToTabs(lineFeedsOnly(code))
     .split("\n")
     .map((line) => line.replace(/[ \t]+$/, "").replace(/^(\t*)try$/, "$1try "))
     .join("\n");

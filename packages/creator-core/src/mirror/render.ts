@@ -3,6 +3,7 @@
  * so that a difference between two pulls is a difference of the application.
  */
 import { SYSTEM_FIELDS } from "../components/qualified-names.ts";
+import { lineFeedsOnly } from "../deluge/line-feeds.ts";
 import { zmlWithSnippetMarkers } from "../ds/parse-pages.ts";
 import { readRawSection } from "../ds/items.ts";
 import { setEntry } from "../ds/records.ts";
@@ -96,7 +97,7 @@ export function renderMirrorFiles(model: AppModel, known?: KnownFiles): MirrorFi
 
 /** Line feeds only, and one at the end. */
 export function asTextFile(text: string): string {
-  const lines = text.includes("\r") ? text.replace(/\r\n?/g, "\n") : text;
+  const lines = lineFeedsOnly(text);
   return lines.endsWith("\n") ? lines : `${lines}\n`;
 }
 

@@ -9,6 +9,7 @@ import type {
   DsSchedule,
   DsWorkflowAction,
 } from "@torvel/creator-core/model/app-model";
+import { lineFeedsOnly } from "@torvel/creator-core/deluge/line-feeds";
 import * as v from "valibot";
 
 const text = v.exactOptional(v.string());
@@ -79,7 +80,9 @@ export function scheduleFromMirrorJson(
 function actionFrom(scripts: readonly string[]): (action: MirrorAction) => DsWorkflowAction {
   let next = 0;
   return ({ file, code = "", ...action }) => {
-    const text = isScript({ ...action, file }) ? scriptCode(scripts[next++] ?? "") : asLines(code);
+    const text = isScript({ ...action, file })
+      ? scriptCode(scripts[next++] ?? "")
+      : lineFeedsOnly(code);
     return { ...action, code: text, raw: text };
   };
 }
@@ -118,11 +121,7 @@ function isScript({ kind, file }: Pick<MirrorAction, "kind"> & { file?: string |
 }
 
 export function scriptCode(text: string): string {
-  return asLines(text).replace(/\n+$/, "");
-}
-
-function asLines(text: string): string {
-  return text.replace(/\r\n?/g, "\n");
+  return lineFeedsOnly(text).replace(/\n+$/, "");
 }
 
 function read<S extends v.GenericSchema>(schema: S, json: string): v.InferOutput<S> | null {

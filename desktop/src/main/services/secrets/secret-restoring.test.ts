@@ -47,6 +47,9 @@ test("a secret does not move without the user's word", async () => {
   expect(await prepare("push", moved, { acknowledged: [placeholder] })).toContain(SECRET);
   expect(await prepare("rollback", moved)).toContain(SECRET);
 
+  const carried = `${draft}\ninfo key;`;
+  expect(await prepare("push", carried)).toBe(`${REFUSED} without acknowledgement`);
+
   const elsewhere = { qname: "fn:Shop.other" };
   expect(await prepare("clipboard", draft, elsewhere)).toMatch(/without acknowledgement$/);
   expect(await prepare("clipboard", draft, { ...elsewhere, acknowledged: [placeholder] })).toBe(
