@@ -1,10 +1,11 @@
 import { afterEach, beforeEach, expect, test } from "vitest";
-import { mkdtempSync, rmSync } from "node:fs";
+import { mkdtempSync, readdirSync, readFileSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { defaultCoreDeps } from "../jobs/core-deps.ts";
 import { renderMirrorFiles } from "../mirror/render.ts";
 import { type AppModel, type DsField, emptyModel } from "../model/app-model.ts";
+import { writeMirrorTree } from "../pipeline/mirror-write.ts";
 import type { AppIndex, LiveFacts } from "./facts.ts";
 import { isScratchName } from "./model-rows.ts";
 import { getMeta, type IndexDatabase, openIndexForWrite } from "./schema.ts";
@@ -157,4 +158,44 @@ test("names of code that people only try out", () => {
   expect(scratch.filter((name) => !isScratchName(null, name))).toEqual([]);
   expect(real.filter((name) => isScratchName(null, name))).toEqual([]);
   expect(isScratchName("Test", "submitOrder")).toBe(true);
+});
+
+test("components are found again, whatever their names", () => {
+  const names = [
+    "../../x",
+    "con",
+    "a/b",
+    "a_b",
+    "A_B",
+    'say "hi"',
+    "n".repeat(300),
+    "Global.x",
+    "x",
+  ];
+  const functions = names.map((name, i) => ({ ...fn("f", `\tinfo "text ${i} of many";`), name }));
+  const model: AppModel = {
+    ...emptyModel(),
+    functions: functions.map((item, i) => {
+      const [namespace, name] = names[i] === "Global.x" ? ["Global", "x"] : [null, item.name];
+      return { ...item, namespace, name, qname: names[i]! };
+    }),
+    pages: ["s.1", "s.2"].map((id) => ({
+      linkName: `Page_${id.at(-1)}`,
+      params: [],
+      zml: "",
+      snippets: [{ id, kind: "html", code: `<p>snippet ${id}</p>` }],
+      embeddedReports: [],
+    })),
+  };
+  write(model);
+  writeMirrorTree(join(folder, "mirror"), renderMirrorFiles(model), new Map());
+  const find = db.prepare("SELECT qname, path FROM code_fts WHERE code_fts MATCH ?");
+  const found = (text: string) => find.all(`"${text}"`) as { qname: string; path: string }[];
+  for (const [i, name] of names.entries()) {
+    const [hit, ...others] = found(`text ${i} of many`);
+    expect([hit?.qname, others]).toEqual([`fn:${name}`, []]);
+    expect(readFileSync(join(folder, hit!.path), "utf8")).toContain(`text ${i} of many`);
+  }
+  expect(found("snippet s.2")).toMatchObject([{ qname: "snippet:Page_2/s.2" }]);
+  expect(readdirSync(folder).filter((name) => !name.startsWith("index"))).toEqual(["mirror"]);
 });
