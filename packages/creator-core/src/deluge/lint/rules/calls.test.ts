@@ -37,6 +37,7 @@ test.each([
   ["DLG048", 'x = if(email.contains("@"), email.getSuffix("@").trim(), "");'],
   ["DLG050", 'x = "abc".subString(0, 2) + name.subString(0, 0) + name.subString(0, n);'],
   ["DLG050", "if(name.length() >= 10) { x = name.subString(0, 10); y = code.subText(0, «3»); }"],
+  ["DLG050", 'x = d.toString("yyyyMMdd").subString(2, 8) + d.toString("yyyy").subString(0, «5»);'],
   ["DLG053", "x = «urlDecode(y)» + «y.urlDecode()» + thisapp.urlDecode(y);"],
 ])("%s in %s", (ruleId, marked) => void expectFindings(ruleId, marked));
 

@@ -13,18 +13,19 @@ import {
   methodNode,
   nodesOf,
   receiver,
+  stringValue,
 } from "../predicates.ts";
 import type { LintRule, NodeEntry, RuleContext } from "../rule-context.ts";
 import { methodRule } from "../rule-factories.ts";
 import { DATE_FIXES, MISSING_DATE_METHODS, NON_DELUGE_METHODS } from "../word-sets.ts";
 
-const noSplit = methodRule(
+export const noSplit = methodRule(
   "DLG006",
   { split: "toList" },
   () => "`text.toList(separator)` splits text",
 );
 
-const roundPrecision: LintRule = {
+export const roundPrecision: LintRule = {
   id: "DLG007",
   run(ctx) {
     for (const { node: call } of ctx.each("Call")) {
@@ -47,19 +48,19 @@ const roundPrecision: LintRule = {
   },
 };
 
-const noSuchDateMethod = methodRule(
+export const noSuchDateMethod = methodRule(
   "DLG008",
   Object.fromEntries([...MISSING_DATE_METHODS].map((name) => [name, null])),
   (written) => `\`${written}()\` does not exist in Deluge`,
 );
 
-const dateSpelling = methodRule(
+export const dateSpelling = methodRule(
   "DLG015",
   DATE_FIXES,
   (written, spelling) => `\`${written}\` → \`${spelling}\``,
 );
 
-const listCtorArgs: LintRule = {
+export const listCtorArgs: LintRule = {
   id: "DLG022",
   run(ctx) {
     for (const entry of ctx.each("Call")) {
@@ -76,7 +77,7 @@ const listCtorArgs: LintRule = {
 
 const WAITING: ReadonlySet<string | null> = new Set(["sleep", "wait", "delay"]);
 
-const noSleep: LintRule = {
+export const noSleep: LintRule = {
   id: "DLG024",
   run(ctx) {
     for (const { node: call } of ctx.each("Call")) {
@@ -87,7 +88,7 @@ const noSleep: LintRule = {
   },
 };
 
-const urlEncodeBare: LintRule = {
+export const urlEncodeBare: LintRule = {
   id: "DLG026",
   run(ctx) {
     for (const { node: call } of ctx.each("Call")) {
@@ -103,7 +104,7 @@ const urlEncodeBare: LintRule = {
   },
 };
 
-const forEachIndex: LintRule = {
+export const forEachIndex: LintRule = {
   id: "DLG027",
   run(ctx) {
     for (const { node: loop } of ctx.each("ForEach")) {
@@ -135,7 +136,7 @@ function numberLit(expression: Expression | undefined): Literal | null {
   return node?.type === "Literal" && node.kind === "number" ? node : null;
 }
 
-const nonDelugeApi: LintRule = {
+export const nonDelugeApi: LintRule = {
   id: "DLG033",
   run(ctx) {
     for (const { node: call } of ctx.each("Call")) {
@@ -204,7 +205,7 @@ const CUTS: Readonly<Record<string, string>> = {
   getsuffixignorecase: "getSuffix",
 };
 
-const prefixSuffixChain: LintRule = {
+export const prefixSuffixChain: LintRule = {
   id: "DLG048",
   run(ctx) {
     for (const entry of ctx.each("Call")) {
@@ -220,7 +221,9 @@ const prefixSuffixChain: LintRule = {
   },
 };
 
-const substringBounds: LintRule = {
+const MAX_REPEATED_CODE = 200;
+
+export const substringBounds: LintRule = {
   id: "DLG050",
   run(ctx) {
     for (const entry of ctx.each("Call")) {
@@ -231,18 +234,31 @@ const substringBounds: LintRule = {
       const limit = numberLit(second);
       const object = receiver(call);
       if (!second || !limit || Number(limit.raw) === 0 || !object || isStringLit(object)) continue;
+      if (isFormatted(object, Number(limit.raw))) continue;
       const text = ctx.text(object);
       if (isThisappChain(call) || isAskedAbout(ctx, entry, [text], ["length()", "len("])) continue;
       const shown = text.length > 30 ? "the text" : `\`${text}\``;
       const detail = `fails when ${shown} is shorter than ${limit.raw} characters`;
       const title = `Clamp with min(…length(), ${limit.raw})`;
       const clamped = `min(${asReceiver(text, object)}.length(), ${limit.raw})`;
-      // The fix reads the text a second time.
-      const fix = hasEffects(ctx, object) ? undefined : replacement(title, limit, clamped);
+      // The fix writes the expression a second time: a long one should get a name instead.
+      const isRepeatable = text.length <= MAX_REPEATED_CODE && !hasEffects(ctx, object);
+      const fix = isRepeatable ? replacement(title, limit, clamped) : undefined;
       ctx.report("DLG050", second.start, second.end, { detail, fix });
     }
   },
 };
+
+/** Whether a text comes from a date pattern such as "yyyyMMdd", which gives at least so many characters. */
+function isFormatted(text: Expression, length: number): boolean {
+  const call = unparen(text);
+  const pattern = call.type === "Call" && methodName(call) === "tostring" ? call.args[0] : null;
+  const literal = unparen(pattern);
+  if (literal?.type !== "Literal" || literal.kind !== "string") return false;
+  const letters = stringValue(literal);
+  // Quotes vanish from the text, and MMMM may be as short as "May".
+  return letters.length >= length && !/'|MMMM/.test(letters);
+}
 
 /** Whether a condition around a node holds one text of each group. */
 function isAskedAbout(ctx: RuleContext, entry: NodeEntry, ...groups: string[][]): boolean {
@@ -269,7 +285,7 @@ function hasEffects(ctx: RuleContext, expression: Expression): boolean {
   );
 }
 
-const urlDecode: LintRule = {
+export const urlDecode: LintRule = {
   id: "DLG053",
   run(ctx) {
     for (const { node: call } of ctx.each("Call")) {

@@ -18,7 +18,7 @@ import { SMART } from "../word-sets.ts";
 
 const MAX_SYNTAX_ERRORS = 10;
 
-const syntax: LintRule = {
+export const syntax: LintRule = {
   id: "DLG000",
   run(ctx) {
     let reported = 0;
@@ -56,19 +56,19 @@ function ownErrors(ctx: RuleContext): readonly DelugeParseError[] {
   return parseDelugeFull(mended.join("")).errors;
 }
 
-const noWhile = foreign(
+export const noWhile = foreign(
   "DLG001",
   ["while", "do"],
   "use a bounded `for each` over a list and `break` when done",
 );
 
-const noCFor = foreign(
+export const noCFor = foreign(
   "DLG002",
   ["c-for", "range-for"],
   "use `for each item in list` or `for each index i in list`",
 );
 
-const throwInfo: LintRule = {
+export const throwInfo: LintRule = {
   id: "DLG003",
   run(ctx) {
     const type = ctx.fn?.returnType ?? "void";
@@ -234,7 +234,7 @@ function moveCommentAbove(
   };
 }
 
-const missingSemicolon: LintRule = {
+export const missingSemicolon: LintRule = {
   id: "DLG012",
   run(ctx) {
     for (const { kind, start, end } of ctx.parseErrors) {
@@ -246,7 +246,7 @@ const missingSemicolon: LintRule = {
   },
 };
 
-const defaultParams: LintRule = {
+export const defaultParams: LintRule = {
   id: "DLG019",
   contexts: ["function", "unknown"],
   run(ctx) {
@@ -305,7 +305,7 @@ function moveIntoBody(ctx: RuleContext, body: Block, start: number, leading: str
   };
 }
 
-const noDatetimeType: LintRule = {
+export const noDatetimeType: LintRule = {
   id: "DLG021",
   contexts: ["function", "unknown"],
   run(ctx) {
@@ -328,13 +328,13 @@ function isDatetime(type: string): boolean {
   return type.toLowerCase() === "datetime";
 }
 
-const noSwitch = foreign(
+export const noSwitch = foreign(
   "DLG025",
   ["switch", "case"],
   "chain `if / else if`, or map keys to values with a Map",
 );
 
-const noNamespace: LintRule = {
+export const noNamespace: LintRule = {
   id: "DLG042",
   run(ctx) {
     for (const { node } of ctx.each("Foreign")) {

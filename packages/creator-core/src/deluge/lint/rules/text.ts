@@ -17,7 +17,7 @@ import type { LintRule, RuleContext } from "../rule-context.ts";
 import { textParts } from "../text-parts.ts";
 import { ASTRAL, PICTO, SMART } from "../word-sets.ts";
 
-const smartQuotes: LintRule = {
+export const smartQuotes: LintRule = {
   id: "DLG011",
   run(ctx) {
     const found = ctx.sig.filter(({ type, value }) => type === "invalid" && value in SMART);
@@ -31,7 +31,7 @@ const smartQuotes: LintRule = {
   },
 };
 
-const replaceAllRegex: LintRule = {
+export const replaceAllRegex: LintRule = {
   id: "DLG028",
   run(ctx) {
     for (const { node: call } of ctx.each("Call")) {
@@ -51,7 +51,7 @@ const replaceAllRegex: LintRule = {
   },
 };
 
-const trailingBackslash: LintRule = {
+export const trailingBackslash: LintRule = {
   id: "DLG031",
   run(ctx) {
     for (const token of ctx.sig) {
@@ -64,7 +64,7 @@ const trailingBackslash: LintRule = {
   },
 };
 
-const regexDoubledBackslash: LintRule = {
+export const regexDoubledBackslash: LintRule = {
   id: "DLG056",
   run(ctx) {
     const examined = new Set<number>();
@@ -105,7 +105,7 @@ function regexPattern(ctx: RuleContext, call: Call): Expression | null {
   return isLiteral ? null : (call.args[position] ?? null);
 }
 
-const astralCharacters: LintRule = {
+export const astralCharacters: LintRule = {
   id: "DLG060",
   run(ctx) {
     // Most scripts have no such character at all.
