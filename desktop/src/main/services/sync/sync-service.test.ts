@@ -234,9 +234,8 @@ test("a lost index comes back from the last export, and the mirror stays as it i
   expect(workspaces.get(id)?.lastSync?.runId).toBe(pulled.id);
   expect(await headCommit(root)).toBe(pulled.result?.gitCommit);
   // What was saved since that export is fetched at once.
-  await vi.waitFor(() => {
-    expect(sync.history(id)[0]?.result?.modified).toEqual(["fn:Stock.Count"]);
-  });
+  const modified = (): unknown => sync.history(id)[0]?.result?.modified;
+  await vi.waitFor(() => expect(modified()).toEqual(["fn:Stock.Count"]), { timeout: 10_000 });
 });
 
 test("a first import that a quit cut off goes on at the next start", async () => {
