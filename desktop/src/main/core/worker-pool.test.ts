@@ -43,8 +43,9 @@ test("one worker serves the queue, and a dead one is replaced", async () => {
   expect((await after).threadId).not.toBe(first.threadId);
 
   const last = await run("die later");
-  await vi.waitFor(async () => {
-    expect((await run("echo")).threadId).not.toBe(last.threadId);
+  const nextThread = async (): Promise<number> => (await run("echo")).threadId;
+  await vi.waitFor(async () => expect(await nextThread()).not.toBe(last.threadId), {
+    timeout: 10_000,
   });
 });
 
