@@ -32,7 +32,7 @@ test("code that only computes runs, all else needs approval or can't run", () =>
     ["x = thisapp.Billing.close(1);", "1 app"],
     ['x = invokeurl\n[\nurl :"https://example.com"\ntype :GET\n];', "1 outside"],
     ['x = getUrl("https://example.com");', "1 outside"],
-    ["x = other.thing; x = 1.wipe();", "1 unknown, 1 unknown"],
+    ["x = other.thing; x = 1.compress();", "1 unknown, 1 unknown"],
     ["Orders = 1; Billing = 2; today = 3;", "1 unknown, 1 unknown, 1 unknown"],
     ["m = Map(); m.field = 1;", "1 records"],
     ["info 1;\nwhile(true) { x = 1; }", "[2 syntax]"],
