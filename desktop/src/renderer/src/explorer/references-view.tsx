@@ -42,10 +42,22 @@ export function ReferencesView({ workspaceId }: { workspaceId: string }) {
   const back = useHistoryStack(backLabel);
   const picker = useRef<HTMLInputElement>(null);
   const list = useRef<VirtualRowsHandle>(null);
-  useRequestedFocus(() => (target && list.current ? list.current : picker.current)?.focus());
+  // Whoever asked for the references of a component goes on with the answer once it is there.
+  const [awaited, setAwaited] = useState(false);
+  useRequestedFocus(() => {
+    (target && list.current ? list.current : picker.current)?.focus();
+    setAwaited(target !== null);
+  });
   const isData = target?.kind === "form" || target?.kind === "field";
   return (
-    <section className="explorer" aria-label="References" data-testid="references">
+    <section
+      className="explorer"
+      aria-label="References"
+      data-testid="references"
+      // Who does something else in the meantime keeps the focus there.
+      onKeyDownCapture={() => setAwaited(false)}
+      onPointerDownCapture={() => setAwaited(false)}
+    >
       <div className="explorer-head">
         {back !== null && (
           <Button
@@ -89,10 +101,10 @@ export function ReferencesView({ workspaceId }: { workspaceId: string }) {
         />
       )}
       {target && isData && (
-        <UsageList key={fileKey(target)} workspaceId={workspaceId} target={target} list={list} />
+        <UsageList key={fileKey(target)} {...{ workspaceId, target, list, awaited }} />
       )}
       {target && !isData && (
-        <CallList key={fileKey(target)} workspaceId={workspaceId} target={target} list={list} />
+        <CallList key={fileKey(target)} {...{ workspaceId, target, list, awaited }} />
       )}
     </section>
   );
@@ -102,6 +114,7 @@ interface TargetListProps {
   workspaceId: string;
   target: ComponentRef;
   list: RefObject<VirtualRowsHandle | null>;
+  awaited: boolean;
 }
 
 const FILTERS: { value: UsageFilter; label: string }[] = [
@@ -111,7 +124,7 @@ const FILTERS: { value: UsageFilter; label: string }[] = [
 ];
 
 /** Where scripts read or write a form or field, by component. */
-function UsageList({ workspaceId, target, list }: TargetListProps) {
+function UsageList({ workspaceId, target, list, awaited }: TargetListProps) {
   const [filter, setFilter] = useState<UsageFilter>("any");
   const [closed, setClosed] = useState<ReadonlySet<string>>(new Set());
   const [cursor, setCursor] = useState<string | null>(null);
@@ -150,6 +163,7 @@ function UsageList({ workspaceId, target, list }: TargetListProps) {
         <RowList
           label="Uses"
           testId="refs-usages"
+          focusFirst={awaited}
           list={list}
           rows={rows}
           heightOf={groupedRowHeight}
@@ -202,7 +216,7 @@ interface CallRow extends ListRow {
 }
 
 /** Who calls a component, and who calls those; or what it calls. */
-function CallList({ workspaceId, target, list }: TargetListProps) {
+function CallList({ workspaceId, target, list, awaited }: TargetListProps) {
   const [direction, setDirection] = useState<CallDirection>("callers");
   const [closed, setClosed] = useState<ReadonlySet<string>>(new Set());
   const [cursor, setCursor] = useState<string | null>(null);
@@ -241,6 +255,7 @@ function CallList({ workspaceId, target, list }: TargetListProps) {
         <RowList
           label={direction === "callers" ? "Callers" : "Calls"}
           testId="refs-calls"
+          focusFirst={awaited}
           list={list}
           rows={rows}
           heightOf={() => LINE_HEIGHT}

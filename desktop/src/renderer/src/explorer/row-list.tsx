@@ -33,6 +33,8 @@ export interface RowListProps<Row extends ListRow> {
   menuOf: (row: Row) => readonly MenuEntry[];
   children: (row: Row) => ReactNode;
   testId?: string;
+  /** Takes the focus when it appears. */
+  focusFirst?: boolean;
 }
 
 export function RowList<Row extends ListRow>(props: RowListProps<Row>) {
@@ -46,6 +48,11 @@ export function RowList<Row extends ListRow>(props: RowListProps<Row>) {
     if (at >= 0) list.current?.reveal(at);
   });
   useEffect(() => revealCursor(), [cursor]);
+
+  const { focusFirst = false } = props;
+  useEffect(() => {
+    if (focusFirst) list.current?.focus();
+  }, [focusFirst, list]);
 
   const open = (row: Row) => {
     onCursor(row.node.id);
