@@ -12,7 +12,7 @@ export default defineConfig({
         test: {
           name: "node",
           include: ["packages/**/*.test.ts", "desktop/src/main/**/*.test.ts", "tools/**/*.test.ts"],
-          exclude: ["**/node_modules/**"],
+          exclude: ["**/node_modules/**", "**/*.browser.test.ts"],
         },
       },
       {
@@ -30,7 +30,8 @@ export default defineConfig({
         extends: true,
         test: {
           name: "application",
-          include: ["end-to-end/**/*.test.ts"],
+          // A browser costs seconds, so these stay out of the other projects.
+          include: ["end-to-end/**/*.test.ts", "desktop/src/main/**/*.browser.test.ts"],
           // A whole application starts in each of them, some more than once.
           testTimeout: 90_000,
           globalSetup: "end-to-end/prepare.ts",

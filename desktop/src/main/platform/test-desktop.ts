@@ -1,29 +1,18 @@
 /**
- * A real desktop for tests: a display, an installed browser, and a page that does what it is told.
- * `whyNoDesktop` says what is missing where there is none.
+ * An installed browser for tests, with a page that does what it is told. The display and the built
+ * bridge are there when these tests run.
  */
-import { spawn, spawnSync } from "node:child_process";
 import { mkdtempSync, readFileSync, readdirSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { build } from "rolldown";
 import { findBrowser } from "./browser.ts";
 import { createFace } from "./face.ts";
 import type { FacePage } from "./face.ts";
 import { createPlatform } from "./index.ts";
 import type { PipeSession } from "./pipe.ts";
-import type { Off, Platform, Sender, ShellWindow } from "./types.ts";
+import type { Platform, ShellWindow } from "./types.ts";
 
-const REPOSITORY = join(import.meta.dirname, "../../../..");
-
-export const whyNoDesktop: string | null =
-  process.platform !== "linux"
-    ? "this test finds processes as Linux lists them"
-    : findBrowser() === null
-      ? "there is no browser"
-      : !process.env.DISPLAY && spawnSync("Xvfb", ["-version"]).error
-        ? "there is neither a display nor Xvfb"
-        : null;
+const BRIDGE = join(import.meta.dirname, "../../../dist/window-bridge.js");
 
 /** Runs code inside the page; it answers JSON. */
 const TEST_PAGE = `<!doctype html><html lang="en"><title>Torvel</title><body><input id="field"><script type="module">
@@ -37,8 +26,6 @@ torvel.fire("ready");
 export interface TestDesktop {
   platform: Platform;
   userData: string;
-  /** What pages asked on the request channel. */
-  requests: { message: unknown; from: Sender }[];
   openWindow(): Promise<ShellWindow>;
   run(window: ShellWindow, code: string): Promise<unknown>;
   /** The newest page's own session, to do what a user's hands would. */
@@ -48,38 +35,8 @@ export interface TestDesktop {
   close(): Promise<void>;
 }
 
-/** Gives this process a display; the returned function takes it away. */
-export async function openDisplay(): Promise<Off> {
-  if (process.env.DISPLAY) return () => {};
-  const server = spawn("Xvfb", ["-displayfd", "3", "-screen", "0", "1280x1024x24"], {
-    stdio: ["ignore", "ignore", "ignore", "pipe"],
-  });
-  const number = await new Promise<string>((resolve, reject) => {
-    server.stdio[3]?.once("data", (chunk: Buffer) => resolve(chunk.toString().trim()));
-    server.once("exit", () => reject(new Error("Xvfb has ended")));
-  });
-  process.env.DISPLAY = `:${number}`;
-  return () => {
-    delete process.env.DISPLAY;
-    server.kill();
-  };
-}
-
-/** Builds the window's bridge as the application's build does. */
-export async function buildBridge(folder: string): Promise<string> {
-  const file = join(folder, "window-bridge.js");
-  await build({
-    input: join(REPOSITORY, "desktop/src/window-bridge/bridge.ts"),
-    platform: "browser",
-    output: { file, format: "iife" },
-  });
-  return file;
-}
-
 export async function openTestDesktop(): Promise<TestDesktop> {
   const userData = mkdtempSync(join(tmpdir(), "torvel-desktop-"));
-  const closeDisplay = await openDisplay();
-  const bridgeScript = await buildBridge(userData);
   const ended = Promise.withResolvers<number>();
   const pages: FacePage[] = [];
   const face = createFace({
@@ -88,7 +45,7 @@ export async function openTestDesktop(): Promise<TestDesktop> {
     devTools: false,
   });
   const platform = createPlatform(
-    { name: "Torvel", userData, bridgeScript, devTools: false, exit: ended.resolve },
+    { name: "Torvel", userData, bridgeScript: BRIDGE, devTools: false, exit: ended.resolve },
     {
       ...face,
       openPage: (address, host) =>
@@ -101,7 +58,6 @@ export async function openTestDesktop(): Promise<TestDesktop> {
         }),
     },
   );
-  const requests: TestDesktop["requests"] = [];
   const answers = new Map<number, PromiseWithResolvers<unknown>>();
   const ready = new Set<() => void>();
   let lastRun = 0;
@@ -110,12 +66,6 @@ export async function openTestDesktop(): Promise<TestDesktop> {
     const found = new URL(url).pathname === "/index.html";
     const headers = { "content-type": "text/html; charset=utf-8" };
     return { status: found ? 200 : 404, headers, body: found ? TEST_PAGE : "" };
-  });
-  platform.channels.answer("torvel:rpc", async (message, from) => {
-    requests.push({ message, from });
-    const { method, params } = message as { method: string; params: unknown };
-    if (method === "fail") throw new Error("refused");
-    return { ok: true, result: params };
   });
   platform.channels.take("torvel:fire", (message) => {
     const { method, params } = message as { method: string; params: Record<string, unknown> };
@@ -129,7 +79,6 @@ export async function openTestDesktop(): Promise<TestDesktop> {
   return {
     platform,
     userData,
-    requests,
     async openWindow() {
       const window = await platform.openWindow({
         title: "Torvel",
@@ -158,7 +107,6 @@ export async function openTestDesktop(): Promise<TestDesktop> {
     async close() {
       platform.life.quit();
       await ended.promise;
-      closeDisplay();
       rmSync(userData, { recursive: true, force: true, maxRetries: 5 });
     },
   };

@@ -69,8 +69,8 @@ export function createShellWindow(
   let bounds = options.size;
   let focused = false;
   let bridgeId: string | null = null;
-  /** Who is taking the main frame to another document just now. */
-  let leaving: "layer" | "page" | null = null;
+  /** The main frame is going to another document just now, which it may or may not. */
+  let leaving: "allowed" | "refused" | null = null;
   let checkingBounds = false;
   let guarded = Promise.resolve();
 
@@ -101,10 +101,10 @@ export function createShellWindow(
     });
     session.on("Page.frameStartedNavigating", ({ frameId, navigationType }) => {
       const staysInDocument = navigationType.toLowerCase().endsWith("samedocument");
-      if (isMain(frameId) && !staysInDocument) leaving ??= "page";
+      if (isMain(frameId) && !staysInDocument) leave(navigationType.startsWith("reload"));
     });
-    session.on("Page.frameRequestedNavigation", ({ frameId, disposition }) => {
-      if (isMain(frameId) && disposition === "currentTab") leaving ??= "page";
+    session.on("Page.frameRequestedNavigation", ({ frameId, disposition, reason }) => {
+      if (isMain(frameId) && disposition === "currentTab") leave(reason === "reload");
     });
     for (const over of [
       "Page.frameClearedScheduledNavigation",
@@ -193,20 +193,24 @@ ${bridge}
     ]);
   }
 
+  /**
+   * Notes a navigation that this layer did not begin. A page may be loaded again, by its own button
+   * or by a tool; to another address only a development server's page may go.
+   */
+  function leave(isReload: boolean): void {
+    leaving ??= isReload || !isBelow(url, SHELL_ORIGIN) ? "allowed" : "refused";
+  }
+
   /** The page is about to go: because somebody leaves it, or because the window closes. */
   function askedToLeave({ session }: FacePage): void {
-    const isOwnPage = isBelow(url, SHELL_ORIGIN);
-    const accept =
-      leaving === null
-        ? !isHeld(close)
-        : // A development server reloads its pages itself; any other page only the layer leaves.
-          leaving === "layer" || !isOwnPage;
+    const accept = leaving === null ? !isHeld(close) : leaving === "allowed";
     leaving = null;
     void session.send("Page.handleJavaScriptDialog", { accept }).catch(() => {});
   }
 
   function crashed(reason: string, exitCode: number): void {
     alive = false;
+    leaving = null;
     failLoads("The window's page has crashed");
     gone.emit({ reason, exitCode });
   }
@@ -355,7 +359,7 @@ ${bridge}
     const open = async (): Promise<void> => {
       if (page) {
         await renewBridge();
-        leaving = "layer";
+        leaving = "allowed";
         await page.session.send("Page.navigate", { url });
       } else {
         await face.openPage(url, host);
@@ -371,7 +375,7 @@ ${bridge}
     }
     const settled = new Promise<void>((resolve, reject) => waitingForLoad.add({ resolve, reject }));
     await renewBridge();
-    leaving = "layer";
+    leaving = "allowed";
     await Promise.all([page.session.send("Page.reload"), settled]);
   }
 

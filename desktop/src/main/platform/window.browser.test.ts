@@ -1,33 +1,36 @@
-/** What only a real browser can show: deaths, ways out of the shell, files of the user. */
+/**
+ * The platform over a real browser: what it has in common with the one in memory, and what only a
+ * browser can show: deaths, ways out of the shell, files of the user. All share one browser.
+ */
 import { spawn } from "node:child_process";
 import { mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 import { afterAll, beforeAll, describe, expect, test } from "vitest";
 import { createPlatform } from "./index.ts";
-import { browsersOf, openTestDesktop, whyNoDesktop } from "./test-desktop.ts";
+import { BEHAVIOURS } from "./test-behaviours.ts";
+import type { Stage } from "./test-behaviours.ts";
+import { browsersOf, openTestDesktop } from "./test-desktop.ts";
 import type { TestDesktop } from "./test-desktop.ts";
 import type { ShellWindow } from "./types.ts";
 
-async function until<T>(look: () => T | Promise<T>): Promise<T> {
-  for (;;) {
-    const found = await look();
-    if (found) return found;
-    await sleep(20);
-  }
-}
-
-const title = `the shell window${whyNoDesktop ? `: ${whyNoDesktop}` : ""}`;
-describe.skipIf(whyNoDesktop)(title, () => {
+// Processes are found as Linux lists them.
+describe.skipIf(process.platform !== "linux")("the platform over a browser", () => {
   let desktop: TestDesktop;
+  let stage: Stage;
   let window: ShellWindow;
   beforeAll(async () => {
     desktop = await openTestDesktop();
-    window = await desktop.openWindow();
+    stage = stageOf(desktop);
   });
   afterAll(() => desktop.close());
 
+  for (const [title, behaviour] of Object.entries(BEHAVIOURS)) {
+    test(title, () => behaviour(stage));
+  }
+
   test("a page can't replace the bridge, nor reach beneath it", async () => {
+    window = await stage.openWindow();
     const code = `(() => {
       const before = torvel;
       try { globalThis.torvel = null; } catch {}
@@ -47,7 +50,7 @@ describe.skipIf(whyNoDesktop)(title, () => {
     });
   });
 
-  test("no page leaves the shell, reloads itself or opens a window", async () => {
+  test("no page leaves the shell or opens a window", async () => {
     let askedToClose = false;
     const off = window.onClose((hold) => {
       askedToClose = true;
@@ -56,7 +59,7 @@ describe.skipIf(whyNoDesktop)(title, () => {
     await desktop.run(window, "globalThis.same = true");
     for (const attempt of [
       `location.href = "https://example.com/"`,
-      "location.reload()",
+      `location.href = "/index.html?other"`,
       `open("/index.html"); 0`,
       `open("https://example.com/"); 0`,
     ]) {
@@ -70,6 +73,21 @@ describe.skipIf(whyNoDesktop)(title, () => {
     ]);
     // Leaving the page is not the wish to close the window.
     expect(askedToClose).toBe(false);
+    off();
+  });
+
+  test("a page is loaded again by its own button or a tool, though closing is held", async () => {
+    const off = window.onClose((hold) => hold());
+    for (const reload of [
+      () => desktop.run(window, "location.reload()"),
+      () => desktop.hands().send("Page.reload"),
+    ]) {
+      await desktop.run(window, "globalThis.same = true");
+      const loaded = new Promise<void>((resolve) => window.onLoaded(resolve));
+      void reload();
+      await loaded;
+      expect(await desktop.run(window, "typeof same + typeof torvel")).toBe("undefinedobject");
+    }
     off();
   });
 
@@ -167,7 +185,7 @@ describe.skipIf(whyNoDesktop)(title, () => {
     process.kill(browser, "SIGKILL");
     expect(await gone).toMatchObject({ reason: "killed" });
     await window.reload();
-    expect(await desktop.run(window, "torvel.invoke('echo', 7)")).toEqual({ ok: true, result: 7 });
+    expect(await desktop.run(window, "6 * 7")).toBe(42);
   });
 
   test("without a window, a question gets one of its own", async () => {
@@ -217,5 +235,66 @@ function isRunning(id: number): boolean {
     return process.kill(id, 0);
   } catch {
     return false;
+  }
+}
+
+function stageOf(desktop: TestDesktop): Stage {
+  const { platform, hands } = desktop;
+  let newest: ShellWindow;
+  let open = false;
+  const click = (label: string): string => `
+    [...document.querySelector("torvel-dialog").shadowRoot.querySelectorAll("button")]
+      .find((button) => button.textContent === ${JSON.stringify(label)}).click()`;
+  return {
+    platform,
+    // A window costs half a second, so one that stands serves the next behaviour too.
+    async openWindow() {
+      if (!open) {
+        newest = await desktop.openWindow();
+        open = true;
+        newest.onClosed(() => void (open = false));
+      }
+      return newest;
+    },
+    call: (method, params) =>
+      desktop.run(newest, `torvel.invoke(${JSON.stringify(method)}, ${JSON.stringify(params)})`),
+    async clickClose() {
+      // A page answers nothing while the browser still asks about an earlier click.
+      await desktop.run(newest, "0");
+      await hands().send("Page.close");
+    },
+    // Its answer never comes: the page dies of it.
+    crashPage: async () =>
+      void hands()
+        .send("Page.crash")
+        .catch(() => {}),
+    async answerQuestion(label, ask) {
+      const answer = ask();
+      // The browser throws keys away while the page was never drawn: nobody can mean them.
+      await desktop.run(
+        newest,
+        `new Promise((resolve) => {
+          const isShown = () =>
+            document.querySelector("torvel-dialog") && performance.getEntriesByType("paint").length > 0;
+          const look = () => isShown() ? resolve() : setTimeout(look, 5);
+          look();
+        })`,
+      );
+      if (label === null) {
+        const key = { key: "Escape", code: "Escape", windowsVirtualKeyCode: 27 };
+        await hands().send("Input.dispatchKeyEvent", { type: "rawKeyDown", ...key });
+      } else {
+        await desktop.run(newest, click(label));
+      }
+      return answer;
+    },
+  };
+}
+
+async function until<T>(look: () => T | Promise<T>): Promise<T> {
+  for (;;) {
+    const found = await look();
+    if (found) return found;
+    await sleep(20);
   }
 }
