@@ -6,6 +6,7 @@ export default defineConfig({
     // A busy machine is no fault; what never ends still fails.
     testTimeout: 30_000,
     hookTimeout: 30_000,
+    expect: { poll: { timeout: 25_000 } },
     projects: [
       {
         extends: true,

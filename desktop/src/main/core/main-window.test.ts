@@ -69,7 +69,7 @@ test("the window's calls reach the router, unless they come from elsewhere or to
   post("torvel:fire", { method: "tasks.cancel", params: { taskId: "task_1" } });
   post("torvel:path-grant", "/a.ds");
   post("torvel:path-grant", "/b.ds", { mainFrame: false });
-  await vi.waitFor(() => expect(touched).toEqual([1]));
+  await expect.poll(() => touched).toEqual([1]);
   expect([ctx.pathGrants.has("/a.ds"), ctx.pathGrants.has("/b.ds")]).toEqual([true, false]);
   expect([answerAtLoad("torvel:perf-startup"), answerAtLoad("torvel:perf-startup", 9)]).toEqual([
     { packaged: false },
@@ -125,5 +125,5 @@ test("closing the window quits, and on macOS closes only the window after asking
   });
   guardWindowClose(shell, mac, "darwin");
   expect(mac.platform.hands.windows[0]?.clickClose()).toBe(false);
-  await vi.waitFor(() => expect(mac.platform.hands.windows[0]?.open).toBe(false));
+  await expect.poll(() => mac.platform.hands.windows[0]?.open).toBe(false);
 });

@@ -78,7 +78,7 @@ test("services live in order, a failing one is marked and the others go on", asy
       },
     }),
   ]);
-  await vi.waitFor(() => expect(steps).toContain("push ready"));
+  await expect.poll(() => steps).toContain("push ready");
   expect(degraded).toEqual(["push: no table", "sync: no network"]);
   expect(steps).toEqual([
     "sync register",

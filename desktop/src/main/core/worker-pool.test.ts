@@ -3,7 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 import type { JobName } from "@torvel/contracts/job-messages";
-import { afterAll, afterEach, expect, test, vi } from "vitest";
+import { afterAll, afterEach, expect, test } from "vitest";
 import { createWorkerPool, type WorkerPool } from "./worker-pool.ts";
 
 // A worker whose job is its name: it echoes, reports, waits, dies or fails.
@@ -43,10 +43,7 @@ test("one worker serves the queue, and a dead one is replaced", async () => {
   expect((await after).threadId).not.toBe(first.threadId);
 
   const last = await run("die later");
-  const nextThread = async (): Promise<number> => (await run("echo")).threadId;
-  await vi.waitFor(async () => expect(await nextThread()).not.toBe(last.threadId), {
-    timeout: 10_000,
-  });
+  await expect.poll(async () => (await run("echo")).threadId).not.toBe(last.threadId);
 });
 
 test("failures of the caller and of the job leave the pool working", async () => {

@@ -3,6 +3,7 @@ import { parseDelugeFull } from "./parse.ts";
 import type { SyntaxNode } from "./syntax-tree.ts";
 import { tokenizeDeluge } from "./tokenizer.ts";
 import { childrenOf, walk } from "./tree.ts";
+import { processorMs } from "../test-processor-time.ts";
 
 /** A node with its children in brackets; leaves as written, operators by their sign. */
 function shape(node: SyntaxNode, text: string): string {
@@ -256,11 +257,8 @@ test("reads any damaged script to its end, parents before their nodes", () => {
 
 test("takes no longer for unclosed brackets", () => {
   for (const text of ["if (;\n".repeat(20_000), "if (x;\n".repeat(20_000) + ")".repeat(20_000)]) {
-    const started = performance.now();
-    const tokens = tokenizeDeluge(text);
-    const tokenized = performance.now();
-    parseDelugeFull(text, tokens);
     // Looking for each bracket's partner anew takes a hundred times as long as tokenizing.
-    expect(performance.now() - tokenized).toBeLessThan(30 * (tokenized - started));
+    const tokenizing = processorMs(() => tokenizeDeluge(text));
+    expect(processorMs(() => parseDelugeFull(text))).toBeLessThan(30 * tokenizing);
   }
 });

@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { type DelugeReferences, extractRefs, type ReferenceOptions } from "./references.ts";
 import { webTarget } from "./web-targets.ts";
+import { processorMs } from "../test-processor-time.ts";
 
 const OPTIONS: ReferenceOptions = { forms: new Set(["Orders", "Customers"]) };
 
@@ -140,7 +141,6 @@ test.each([
 test("answers for any input, soon", () => {
   expect(extractRefs(null).parseErrors).toBe(0);
   expect(extractRefs("(".repeat(20_000)).parseErrors).toBe(1);
-  const started = performance.now();
-  extractRefs('u = u + "x";\n'.repeat(300) + "getUrl(u);\n".repeat(10));
-  expect(performance.now() - started).toBeLessThan(2000);
+  const chain = 'u = u + "x";\n'.repeat(300) + "getUrl(u);\n".repeat(10);
+  expect(processorMs(() => extractRefs(chain))).toBeLessThan(2000);
 });

@@ -5,6 +5,7 @@ import { Semantics, type SemanticsOptions } from "./semantics.ts";
 import type { Expression, ForEach, Info } from "./syntax-tree.ts";
 import { constantOf, foldAlternatives, type FoldingContext, UNKNOWN } from "./text-folding.ts";
 import { walk } from "./tree.ts";
+import { processorMs } from "../test-processor-time.ts";
 
 const SCHEMA: LintSchema = {
   forms: {
@@ -97,7 +98,6 @@ test("a constant has one text, known to its end", () => {
 });
 
 test("doesn't follow equal assignments for ever", () => {
-  const started = performance.now();
-  foldInfo(`${'u = u + "x";\n'.repeat(300)} info u;`, foldAlternatives);
-  expect(performance.now() - started).toBeLessThan(1000);
+  const chain = `${'u = u + "x";\n'.repeat(300)} info u;`;
+  expect(processorMs(() => foldInfo(chain, foldAlternatives))).toBeLessThan(1000);
 });

@@ -3,6 +3,7 @@ import { ACME_MODEL } from "../demo/sample-application.ts";
 import { renderMirrorFiles } from "../mirror/render.ts";
 import { searchCode, snippetOf } from "./code-search.ts";
 import { openIndexForWrite } from "./schema.ts";
+import { processorMs } from "../test-processor-time.ts";
 
 const texts = Object.entries(renderMirrorFiles(ACME_MODEL)).filter(([path]) =>
   path.endsWith(".deluge"),
@@ -58,12 +59,11 @@ test("a match that never ends is interrupted", () => {
   const { db } = openIndexForWrite(":memory:");
   db.exec(`INSERT INTO files (id, path, qname) VALUES (1, 'mirror/a.deluge', 'fn:a')`);
   db.prepare("INSERT INTO code_fts (rowid, body) VALUES (1, ?)").run(`${"a".repeat(60)}!`);
-  const started = performance.now();
-  expect(searchCode(db, { pattern: "(a+)+$", regex: true }, 50)).toEqual({
-    hits: [],
-    isCutOff: true,
-  });
-  expect(performance.now() - started).toBeLessThan(1000);
+  const search = () => {
+    const found = searchCode(db, { pattern: "(a+)+$", regex: true }, 50);
+    expect(found).toEqual({ hits: [], isCutOff: true });
+  };
+  expect(processorMs(search)).toBeLessThan(1000);
   db.close();
 });
 

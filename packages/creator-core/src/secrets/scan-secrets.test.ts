@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { scanSecrets } from "./scan-secrets.ts";
+import { processorMs } from "../test-processor-time.ts";
 
 // Made up here, so that no line of this file looks like a credential itself.
 const HEX = "9f3b0c7d1e".repeat(4);
@@ -137,8 +138,9 @@ test("no text takes long", () => {
   ];
   for (const piece of pieces) {
     const text = piece.repeat(100_000 / piece.length);
-    const started = performance.now();
-    scanSecrets(text);
-    expect(performance.now() - started, piece).toBeLessThan(3000);
+    expect(
+      processorMs(() => scanSecrets(text)),
+      piece,
+    ).toBeLessThan(3000);
   }
 });

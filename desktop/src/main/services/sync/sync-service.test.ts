@@ -147,7 +147,7 @@ test("a download can be cancelled from its task, and another starts at once", as
   );
   const running = sync.startBackground(id);
   expect(sync.status(id)?.id).toBe(running.id);
-  await vi.waitFor(() => expect(creator.exportDs).toHaveBeenCalled());
+  await expect.poll(() => creator.exportDs).toHaveBeenCalled();
   ctx.tasks.cancel(ctx.tasks.list()[0]?.id ?? "");
   const next = await sync.start(id);
   expect(next.phase).toBe("done");
@@ -234,8 +234,7 @@ test("a lost index comes back from the last export, and the mirror stays as it i
   expect(workspaces.get(id)?.lastSync?.runId).toBe(pulled.id);
   expect(await headCommit(root)).toBe(pulled.result?.gitCommit);
   // What was saved since that export is fetched at once.
-  const modified = (): unknown => sync.history(id)[0]?.result?.modified;
-  await vi.waitFor(() => expect(modified()).toEqual(["fn:Stock.Count"]), { timeout: 10_000 });
+  await expect.poll(() => sync.history(id)[0]?.result?.modified).toEqual(["fn:Stock.Count"]);
 });
 
 test("a first import that a quit cut off goes on at the next start", async () => {

@@ -1,6 +1,6 @@
 import type { AppState } from "@torvel/contracts/app-state";
 import { torvelDefaults } from "@torvel/contracts/settings/settings-schema";
-import { expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
 import { answerLater, failure, installFakeBridge } from "../rpc/fake-bridge.ts";
 import { useAppState } from "./app-state.ts";
 
@@ -16,7 +16,7 @@ test("an event during the first load is newer than the load's answer", async () 
   useAppState.getState().init();
   bridge.emit("app.state", state("newer"));
   first.answer(state("older"));
-  await vi.waitFor(() => expect(useAppState.getState().settings).not.toBeNull());
+  await expect.poll(() => useAppState.getState().settings).not.toBeNull();
   expect(active()).toBe("newer");
 });
 
@@ -30,7 +30,7 @@ test("a second start drops the first one's answers", async () => {
   useAppState.getState().init();
   useAppState.getState().init();
   answers[1]?.answer(state("second"));
-  await vi.waitFor(() => expect(active()).toBe("second"));
+  await expect.poll(() => active()).toBe("second");
   answers[0]?.answer(state("first"));
   await new Promise((resolve) => setTimeout(resolve));
   expect(active()).toBe("second");
@@ -45,7 +45,7 @@ test("a failed start says why, and hears nothing more", async () => {
   });
   useAppState.setState({ state: null });
   useAppState.getState().init();
-  await vi.waitFor(() => expect(useAppState.getState().error).toBe("The database is locked"));
+  await expect.poll(() => useAppState.getState().error).toBe("The database is locked");
   bridge.emit("app.state", state("late"));
   expect(useAppState.getState().state).toBeNull();
 });

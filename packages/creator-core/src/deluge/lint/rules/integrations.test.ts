@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import type { LintOptions } from "../diagnostic.ts";
 import { expectFindings } from "../expect-findings.ts";
+import { processorMs } from "../../../test-processor-time.ts";
 
 function details(ruleId: string, marked: string, options?: LintOptions): string[] {
   return expectFindings(ruleId, marked, options).map(({ message }) =>
@@ -46,9 +47,7 @@ test.each([
 test("a URL built of itself again and again takes no time", () => {
   const sum = Array.from({ length: 400 }, () => "u").join(" + ");
   const code = `u = "a"; ${`u = ${sum}; `.repeat(4)} r = invokeurl [ url: u ];`;
-  const started = performance.now();
-  expectFindings("DLG035", code);
-  expect(performance.now() - started).toBeLessThan(1000);
+  expect(processorMs(() => expectFindings("DLG035", code))).toBeLessThan(1000);
 });
 
 test.each([
