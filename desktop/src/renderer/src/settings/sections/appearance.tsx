@@ -148,13 +148,30 @@ function CodeSize({ size, onChange }: { size: number; onChange: (size: number) =
   );
 }
 
+/** Words of the sample, each with the kind of token whose colour it takes. */
+const SAMPLE: readonly [text: string, token?: string][] = [
+  ["if", "keyword"],
+  ["(total >= limit && status != "],
+  ['"Closed"', "string"],
+  [")\n{\n\t"],
+  ["// The limit is the customer's own.", "comment"],
+  ["\n\t"],
+  ["info", "function"],
+  [" "],
+  ['"Over the limit by "', "string"],
+  [" + (total - limit);\n}"],
+];
+
 /** Shows the size and the ligatures as they are. */
 function CodePreview() {
   return (
     <pre className="code-preview" aria-hidden>
-      {
-        'if(total >= limit && status != "Closed")\n{\n\tinfo "Over the limit by " + (total - limit);\n}'
-      }
+      {SAMPLE.map(([text, token], place) => (
+        // oxlint-disable-next-line react/no-array-index-key -- the sample never changes
+        <span key={place} style={token ? { color: `var(--code-${token})` } : undefined}>
+          {text}
+        </span>
+      ))}
     </pre>
   );
 }
