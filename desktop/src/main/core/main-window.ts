@@ -8,7 +8,6 @@ import { windowBackground, windowSizeFor, type WindowSize } from "./window-chrom
 import { guardWindowClose } from "./window-close-guard.ts";
 
 export interface MainWindowOptions {
-  /** The file of the script that joins the page to the main process. */
   /** Unpackaged builds may load the interface from its development server. */
   devServerUrl: string | null;
 }

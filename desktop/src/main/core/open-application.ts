@@ -76,7 +76,6 @@ export async function openApplication(
   const openMainWindow = () => createMainWindow(ctx, { devServerUrl });
   await openMainWindow();
   perfMark("window-created");
-  if (quitSequence.isQuitting()) return ctx;
   life.onActivate(() => {
     if (ctx.windows.main) return;
     openMainWindow().catch((error: unknown) => {
@@ -85,7 +84,7 @@ export async function openApplication(
   });
 
   const active = modulesFor(ctx, modules);
-  await startAll(ctx, active);
+  if (!(await startAll(ctx, active, quitSequence.isQuitting))) return ctx;
   perfMark("start-done");
   readyAll(ctx, active);
   return ctx;

@@ -16,18 +16,23 @@ export function registerAll(ctx: ServiceContext, modules: readonly ServiceModule
   }
 }
 
+/** False when the user quits meanwhile: then nothing more starts. */
 export async function startAll(
   ctx: ServiceContext,
   modules: readonly ServiceModule[],
-): Promise<void> {
+  isQuitting: () => boolean,
+): Promise<boolean> {
   for (const module of modules) {
+    if (isQuitting()) return false;
     try {
       await module.start?.(ctx);
     } catch (error) {
       degrade(ctx, module, "failed to start", error);
     }
   }
+  if (isQuitting()) return false;
   ctx.services.find("app")?.publishState();
+  return true;
 }
 
 /** Nobody waits for this work: it may take long. */

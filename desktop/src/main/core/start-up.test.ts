@@ -129,6 +129,28 @@ test("a quit asks once, stops every service side by side and closes the database
   expect(() => ctx.db.kvGet("x")).toThrow();
 });
 
+test("a quit while services start lets no other service start", async () => {
+  const platform = createFakePlatform();
+  const steps: string[] = [];
+  const app = { publishState: () => steps.push("published") };
+  await start(platform, [
+    noting("slow", steps, {
+      register(ctx) {
+        ctx.services.provide("app", app as never);
+        ctx.bus.on("app.unsavedRequest", ({ requestId }) => {
+          queueMicrotask(() => shutdownOf(ctx).channel?.reply({ requestId, unsaved: [] }));
+        });
+      },
+      async start() {
+        platform.life.quit();
+        await vi.waitFor(() => expect(platform.hands.ended).toBe(true));
+      },
+    }),
+    noting("late", steps),
+  ]);
+  expect(steps).toEqual(["late register", "slow stop", "late stop"]);
+});
+
 test("a folder that can't be made fails the start", async () => {
   const platform = createFakePlatform();
   const data = join(folder, "data");

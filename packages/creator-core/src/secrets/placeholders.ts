@@ -2,6 +2,7 @@
  * Puts secret placeholders in place of credentials, and finds where placeholders are used.
  * Nothing is stored here: the caller keeps each value under its placeholder.
  */
+import { SECRET_PLACEHOLDER_RE } from "@torvel/contracts/features/secret-placeholder";
 import { isQuoted } from "../ds/values.ts";
 import { sha256Hex } from "../hashes/digests.ts";
 import type { DsStrippedSecret } from "../model/parse-result.ts";
@@ -81,7 +82,7 @@ export function redactSecrets(
 /** Each placeholder of the text once, in the order in which they first appear. */
 export function placeholdersIn(text: string): string[] {
   if (!text.includes(PLACEHOLDER_PREFIX)) return [];
-  return [...new Set(text.match(/TORVEL_SECRET_[0-9a-f]{8}/g))];
+  return [...new Set(text.match(SECRET_PLACEHOLDER_RE))];
 }
 
 export interface PlaceholderUse {

@@ -113,6 +113,22 @@ test("damage is reported once, whichever way it is met", () => {
   }
 });
 
+test("the lookup that shows the damage fails; only later ones find nothing", () => {
+  const first = openDatabase(path);
+  first.kvSet("a", 1);
+  first.close();
+  const file = openSync(path, "r+");
+  // The pages of the values and of their index.
+  writeSync(file, Buffer.alloc(2 * 4096, 7), 0, 2 * 4096, 3 * 4096);
+  closeSync(file);
+
+  const database = opened(path, {
+    onCorrupt: () => void (database.health.state = "recovering"),
+  });
+  expect(() => database.kvGet("a")).toThrow("malformed");
+  expect(database.kvGet("a")).toBeUndefined();
+});
+
 test("while recovering, nothing is written and reading goes on", () => {
   const database = opened(path);
   database.kvSet("a", 1);

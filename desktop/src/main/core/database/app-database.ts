@@ -90,8 +90,10 @@ export function openDatabase(path: string, options: OpenDatabaseOptions = {}): A
       raw.exec("COMMIT");
       return result;
     } catch (failure) {
-      // SQLite has already rolled back after some failures.
-      if (raw.inTransaction) raw.exec("ROLLBACK");
+      try {
+        // SQLite has already rolled back after some failures.
+        if (raw.inTransaction) raw.exec("ROLLBACK");
+      } catch {}
       throw failure;
     }
   }
@@ -115,12 +117,14 @@ export function openDatabase(path: string, options: OpenDatabaseOptions = {}): A
   }
 
   function kvGet(key: string): unknown {
+    // Asked first: the failure that shows the damage must not look like a missing value.
+    const knownDamaged = health.state !== "ok";
     let text: unknown;
     try {
       text = raw.prepare("SELECT value FROM kv WHERE key = ?").pluck().get(key);
     } catch (failure) {
       // The damaged file may not even show this table.
-      if (health.state !== "ok") return undefined;
+      if (knownDamaged) return undefined;
       throw failure;
     }
     return typeof text === "string" ? JSON.parse(text) : undefined;

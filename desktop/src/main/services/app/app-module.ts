@@ -49,9 +49,11 @@ function handleState(ctx: ServiceContext, app: AppService): void {
     app.publishState();
     return app.getState();
   });
-  rpc.handle("app.unlockSavedKeys", async () => ({
-    unlocked: await services.get("secrets").retryUnlock(),
-  }));
+  rpc.handle("app.unlockSavedKeys", async () => {
+    const unlocked = await services.get("secrets").retryUnlock();
+    if (unlocked) await services.find("bridge")?.restartIfStopped();
+    return { unlocked };
+  });
   rpc.handle("app.shellNotice", ({ ack }) => app.takeShellNotice(ack));
   rpc.handle("app.exportDiagnostics", async () => ({
     path: await exportDiagnostics(ctx, app.getState()),

@@ -1,5 +1,6 @@
 /** What belongs to the application as a whole, rather than to one workspace or feature. */
 import type { AppState, DegradedService, ShellNotice } from "@torvel/contracts/app-state";
+import { messageOf } from "../../core/error-shape.ts";
 import { scrub } from "../../core/secret-scrubber.ts";
 import type { ServiceContext } from "../../core/service-context.ts";
 import { ACTIVE_WORKSPACE_KEY, appState } from "./app-state.ts";
@@ -42,7 +43,7 @@ export function createAppService(ctx: ServiceContext) {
     try {
       ctx.platform.desktop.badge(Math.max(0, count));
     } catch (error) {
-      ctx.log.debug("badge not shown", { message: String(error) });
+      ctx.log.debug("badge not shown", { message: messageOf(error) });
     }
   }
 

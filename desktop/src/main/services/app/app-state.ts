@@ -33,7 +33,7 @@ export function appState(ctx: ServiceContext, degraded: readonly DegradedService
 
 function isDemo({ services }: ServiceContext, workspaceId: string): boolean {
   try {
-    return services.has("demo") && services.get("demo").isDemoWorkspace(workspaceId);
+    return services.find("demo")?.isDemoWorkspace(workspaceId) ?? false;
   } catch {
     return false;
   }

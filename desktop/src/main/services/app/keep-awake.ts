@@ -1,3 +1,4 @@
+import { messageOf } from "../../core/error-shape.ts";
 import type { ServiceContext } from "../../core/service-context.ts";
 
 /**
@@ -21,7 +22,7 @@ export function createKeepAwake(ctx: ServiceContext) {
         end?.();
       }
     } catch (error) {
-      ctx.log.debug("keep-awake request failed", { message: String(error) });
+      ctx.log.debug("keep-awake request failed", { message: messageOf(error) });
     }
   };
 }

@@ -1,3 +1,4 @@
+import { messageOf } from "../../core/error-shape.ts";
 import { focusMainWindow } from "../../core/main-window.ts";
 import type { ServiceContext } from "../../core/service-context.ts";
 
@@ -23,6 +24,6 @@ export function notify(ctx: ServiceContext, { title, body = "", open }: Notifica
       ctx.bus.emit("shell.command", { command: open.command, args: open.args, source: "main" });
     });
   } catch (error) {
-    ctx.log.warn("notification failed", { message: String(error) });
+    ctx.log.warn("notification failed", { message: messageOf(error) });
   }
 }

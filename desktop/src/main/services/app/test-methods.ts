@@ -7,7 +7,7 @@ import type { ServiceContext } from "../../core/service-context.ts";
 import { TorvelError } from "../../core/torvel-error.ts";
 import { type LagMonitor, type LagReport, startLagMonitor } from "./lag-monitor.ts";
 
-export function handleTestMethods({ rpc, bus, flags }: ServiceContext): void {
+export function handleTestMethods({ rpc, bus, flags, services }: ServiceContext): void {
   function handle<M extends RpcMethod>(method: M, handler: RpcHandler<M>): void {
     rpc.handle(method, (params, call) => {
       if (!flags.e2e || flags.packaged) {
@@ -20,6 +20,17 @@ export function handleTestMethods({ rpc, bus, flags }: ServiceContext): void {
   handle("test.setRpcFixtures", ({ fixtures, replace }) => rpc.setFixtures(fixtures, replace));
   handle("test.emit", ({ topic, payload }) => bus.emit(topic as never, payload as never));
   handle("test.networkLog", () => networkLog());
+  handle("test.presenceNoteSaved", (saved) => services.get("presence").noteSaved(saved));
+  handle("test.nativeRead", async ({ workspaceId, target }) => {
+    const client = await services.get("zoho").clientFor(workspaceId);
+    if (client.transport !== "fixture") {
+      throw new TorvelError("forbidden_sender", "test.nativeRead reads the demo app only");
+    }
+    if (!client.nativeRead) {
+      throw new TorvelError("not_found", "This connection has no native reads");
+    }
+    return client.nativeRead(target);
+  });
 
   let monitor: LagMonitor | null = null;
   handle("test.perf", ({ reset, lag }) => {

@@ -7,8 +7,8 @@ export async function liveTextOf(
   workspaceId: string,
   qname: string,
 ): Promise<string | null> {
-  if (!services.has("mirror")) return null;
-  const mirror = services.get("mirror");
+  const mirror = services.find("mirror");
+  if (!mirror) return null;
   const ref = parseQname(qname);
   try {
     if (!ref || ref.kind === "function") {

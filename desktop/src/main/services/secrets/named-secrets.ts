@@ -1,4 +1,5 @@
 /** Credentials by name: the keys of AI providers, sessions, tokens. */
+import { messageOf } from "../../core/error-shape.ts";
 import type { AppDatabase } from "../../core/database/app-database.ts";
 import type { Logger } from "../../core/logger.ts";
 import { TorvelError } from "../../core/torvel-error.ts";
@@ -31,7 +32,7 @@ export function createNamedSecrets(
         .prepare("UPDATE secrets SET ciphertext = ? WHERE name = ? AND ciphertext = ?")
         .run(ciphertext, name, old);
     } catch (error) {
-      log.warn("a saved key could not be encrypted anew", { message: String(error) });
+      log.warn("a saved key could not be encrypted anew", { message: messageOf(error) });
     }
   }
 

@@ -3,6 +3,7 @@
  * brings lines of its live code along: where the same line stands in this installation's copy, the
  * placeholders in it stand for the same secrets.
  */
+import { SECRET_PLACEHOLDER_RE } from "@torvel/contracts/features/secret-placeholder";
 import { placeholdersIn } from "@torvel/creator-core/secrets/placeholders";
 
 export interface PlaceholderAnchor {
@@ -56,10 +57,10 @@ function linesWithPlaceholders(code: string): string[] {
 
 /** What two lines have in common when they differ in their placeholders alone. */
 function maskPlaceholders(line: string): string {
-  return line.replace(/TORVEL_SECRET_[0-9a-f]{8}/g, "TORVEL_SECRET");
+  return line.replace(SECRET_PLACEHOLDER_RE, "TORVEL_SECRET");
 }
 
 /** In their order, repeated ones too. */
 function everyPlaceholder(line: string): string[] {
-  return line.match(/TORVEL_SECRET_[0-9a-f]{8}/g) ?? [];
+  return line.match(SECRET_PLACEHOLDER_RE) ?? [];
 }

@@ -3,6 +3,7 @@
  * whose live code holds its secret already, or to which it was sent before: a draft, or the model
  * that wrote it, can't carry a credential somewhere else without the user's word.
  */
+import { SECRET_PLACEHOLDER_RE } from "@torvel/contracts/features/secret-placeholder";
 import { parseQname } from "@torvel/creator-core/components/qualified-names";
 import { newSecretUses } from "@torvel/creator-core/deluge/secret-uses";
 import { placeholdersIn } from "@torvel/creator-core/secrets/placeholders";
@@ -74,7 +75,7 @@ export function createSecretRestoring({ db, vault, liveText, redactAndStore }: R
     }
     // A function, not a text: "$&" in a password would be expanded.
     const restored = text.replace(
-      /TORVEL_SECRET_[0-9a-f]{8}/g,
+      SECRET_PLACEHOLDER_RE,
       (placeholder) => values.get(placeholder) ?? placeholder,
     );
     return { text: restored, missing, outOfScope };

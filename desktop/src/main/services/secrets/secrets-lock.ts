@@ -2,6 +2,7 @@
  * The first saved value that can't be decrypted locks them all: a keychain that fails once tends to
  * fail for every key, and each failure may ask the user something. Unlocking tries again.
  */
+import { messageOf } from "../../core/error-shape.ts";
 import type { ServiceContext } from "../../core/service-context.ts";
 import { TorvelError } from "../../core/torvel-error.ts";
 import { SECRETS_LOCKED_MESSAGE } from "./locked-message.ts";
@@ -33,18 +34,19 @@ export function createSecretsLock(ctx: ServiceContext, cipher: SecretCipher) {
     if (lockedSince !== null) return;
     lockedSince = new Date().toISOString();
     keyGeneration += 1;
-    const message = failure instanceof Error ? failure.message : String(failure);
-    const reason = message.replace(/\s+/g, " ").slice(0, 200);
+    const reason = messageOf(failure).replace(/\s+/g, " ").slice(0, 200);
     ctx.log.warn("secrets locked until the next launch: a saved value could not be decrypted", {
       cipher: cipher.kind,
       reason,
     });
-    tellApp((app) =>
+    tellApp((app) => {
+      // Each try to unlock that fails comes by here again.
+      app.clearDegraded("secrets");
       app.markDegraded(
         "secrets",
         `A saved value could not be decrypted (${cipher.kind}: ${reason || "unknown"})`,
-      ),
-    );
+      );
+    });
   }
 
   /** Answers whether the saved values can be read again; `probe` decrypts one of them. */
@@ -67,13 +69,13 @@ export function createSecretsLock(ctx: ServiceContext, cipher: SecretCipher) {
   }
 
   function tellApp(tell: (app: AppService) => void): void {
-    if (!ctx.services.has("app")) return;
+    const app = ctx.services.find("app");
+    if (!app) return;
     try {
-      const app = ctx.services.get("app");
       tell(app);
       app.publishState();
     } catch (error) {
-      ctx.log.debug("the application state could not be published", { message: String(error) });
+      ctx.log.debug("the application state could not be published", { message: messageOf(error) });
     }
   }
 

@@ -69,6 +69,7 @@ test("one value that can't be decrypted locks all, until the keychain answers ag
     },
   ]);
   expect(await secrets.retryUnlock()).toBe(false);
+  expect(published.mock.lastCall?.[0].degraded).toHaveLength(1);
 
   state.broken = false;
   await expect(secrets.getSecret("a")).rejects.toEqual(LOCKED);

@@ -1,6 +1,7 @@
 /** Redaction with a workspace's vault: what leaves for a model, a log or a recovery copy. */
 import { isPlaceholder, placeholdersIn } from "@torvel/creator-core/secrets/placeholders";
 import type { SecretFinding } from "@torvel/creator-core/secrets/scan-secrets";
+import { messageOf } from "../../core/error-shape.ts";
 import type { Logger } from "../../core/logger.ts";
 import { maskSecrets } from "./display-masking.ts";
 import { findKnownValues, type TextRange } from "./known-values.ts";
@@ -41,7 +42,7 @@ export function createVaultRedaction({ log, vault, scan, placeholderFor }: Redac
     } catch (error) {
       // What matters most is done: the secret does not leave.
       log.warn("secret vault unavailable; placeholders cannot be restored", {
-        message: String(error),
+        message: messageOf(error),
         count,
       });
     }

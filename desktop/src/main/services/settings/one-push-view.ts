@@ -8,9 +8,8 @@ export function onePushView(ctx: ServiceContext, settings: Settings): Settings {
 }
 
 function isOnePushOn(ctx: ServiceContext): boolean {
-  if (!ctx.services.has("remoteConfig")) return true;
   try {
-    return ctx.services.get("remoteConfig").onePushEnabled();
+    return ctx.services.find("remoteConfig")?.onePushEnabled() ?? true;
   } catch {
     return true;
   }

@@ -1,7 +1,6 @@
 import { defaultSettings } from "@torvel/contracts/settings/settings-schema";
 import type { ServiceModule } from "../../core/service-module.ts";
 import { TorvelError } from "../../core/torvel-error.ts";
-import { applyNativeTheme } from "./native-theme.ts";
 import { onePushView } from "./one-push-view.ts";
 import { protectedPathsInPatch, unknownPathsInPatch } from "./settings-patch.ts";
 import { createSettingsService, type SettingsService } from "./settings-service.ts";
@@ -26,17 +25,6 @@ export const settingsServiceModule: ServiceModule = {
     ctx.rpc.handle("settings.reset", ({ section }) => onePushView(ctx, settings.reset(section)));
     ctx.bus.on("remoteConfig.changed", () => {
       ctx.bus.emit("settings.changed", onePushView(ctx, settings.get()));
-    });
-  },
-
-  start(ctx) {
-    const settings = ctx.services.get("settings");
-    let { theme } = settings.get().appearance;
-    applyNativeTheme(ctx, theme);
-    settings.onChange(({ appearance }) => {
-      if (appearance.theme === theme) return;
-      theme = appearance.theme;
-      applyNativeTheme(ctx, theme);
     });
   },
 };

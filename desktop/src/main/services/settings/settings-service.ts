@@ -9,6 +9,7 @@ import {
   settingsSchema,
   torvelDefaults,
 } from "@torvel/contracts/settings/settings-schema";
+import { messageOf } from "../../core/error-shape.ts";
 import type { ServiceContext } from "../../core/service-context.ts";
 import { TorvelError } from "../../core/torvel-error.ts";
 import { onePushView } from "./one-push-view.ts";
@@ -92,7 +93,7 @@ export function createSettingsService(ctx: ServiceContext) {
       try {
         listener(settings);
       } catch (error) {
-        log.warn("settings listener failed", { message: String(error) });
+        log.warn("settings listener failed", { message: messageOf(error) });
       }
     }
     bus.emit("settings.changed", onePushView(ctx, settings));

@@ -8,6 +8,8 @@ export interface ZohoClient {
   exportDs(options: ExportOptions): Promise<string>;
   /** The same without the text passing through memory; on failure the file is gone. */
   exportDsToFile?(path: string, options: ExportOptions): Promise<{ bytes: number }>;
+  /** One part of the application as Creator's own builder has it. */
+  nativeRead?(target: string): Promise<unknown>;
 }
 
 export interface SessionCheck {
