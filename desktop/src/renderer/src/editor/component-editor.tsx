@@ -102,11 +102,7 @@ export function ComponentEditor({
     if (!host.current) return undefined;
     const view = open(host.current);
     shown.current = view;
-    // The code's face may arrive after the first measure.
-    const measure = () => view.requestMeasure();
-    document.fonts?.addEventListener("loadingdone", measure);
     return () => {
-      document.fonts?.removeEventListener("loadingdone", measure);
       keepPlace(version, view);
       view.destroy();
       shown.current = null;

@@ -1,4 +1,4 @@
-import { useEffect, useRef } from "react";
+import { useEffectEvent, useLayoutEffect, useRef } from "react";
 import { displayNameOf, type ComponentRef } from "../creator/kinds.ts";
 import { ActionButton } from "../kit/button.tsx";
 import { EmptyState } from "../kit/messages.tsx";
@@ -18,14 +18,16 @@ export function GoneFromCreatorView({
   onFocusLost,
 }: GoneFromCreatorViewProps) {
   const button = useRef<HTMLButtonElement>(null);
-  const lose = useRef(onFocusLost);
-  useEffect(() => {
+  const lose = useEffectEvent(onFocusLost);
+  // A layout effect ends before its elements go, when the focus is still where it was.
+  useLayoutEffect(() => {
     const shown = button.current;
-    const focused = document.activeElement;
-    if (!focused || focused === document.body) shown?.focus();
-    const loseFocus = lose.current;
+    // While the button is busy, the focus is nowhere.
+    const isFree = () =>
+      [null, document.body, shown].includes(document.activeElement as HTMLElement | null);
+    if (isFree()) shown?.focus();
     return () => {
-      if (shown && document.activeElement === shown) loseFocus();
+      if (isFree()) lose();
     };
   }, []);
   return (
