@@ -70,6 +70,20 @@ await time(
   `!(${heading(other ?? "")})`,
   "document.querySelectorAll('[data-testid=tab-file]')[1].click()",
 );
+const PALETTE = "[data-testid=palette-input]";
+const press = (key: string, more = "") =>
+  `(document.activeElement ?? document.body).dispatchEvent(
+    new KeyboardEvent("keydown", { key: "${key}", bubbles: true, cancelable: true, ${more} }))`;
+const paletteRows = "document.querySelector('.palette-row')";
+await time("open the palette", press("k", "ctrlKey: true"), paletteRows, press("Escape"));
+await page.evaluate(press("k", "ctrlKey: true"));
+await time(
+  "type into the palette",
+  `typed("${PALETTE}", "order")`,
+  `${paletteRows}?.dataset.kind === "component"`,
+  `typed("${PALETTE}", ">")`,
+);
+await page.evaluate(press("Escape"));
 const scroll = (selector: string) =>
   `for (let i = 0; i < 40; i++) { document.querySelector("${selector}").scrollTop += 700; await shown(() => true); }`;
 await time("40 frames of scrolling code", scroll(".cm-scroller"), "true");

@@ -10,7 +10,7 @@ import { rerankComponents } from "../ranking.ts";
 import { useRecentComponents } from "../recent.ts";
 import type { PaletteAction, PaletteRow, PaletteSource } from "../row.ts";
 
-const MOST_HITS = 40;
+const MOST_HITS = 30;
 const MOST_RECENT = 7;
 
 export const componentSource: PaletteSource = {
