@@ -4,7 +4,7 @@ import type {
   FeatureComponentOf,
 } from "@torvel/contracts/features/feature-components";
 import { ACME_GOLDEN } from "../demo/golden-record.ts";
-import { dsQuote } from "../ds/write-components.ts";
+import { dsQuote } from "../ds/values.ts";
 import {
   type ActionPlace,
   canonicalDeluge,

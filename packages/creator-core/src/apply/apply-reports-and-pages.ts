@@ -5,7 +5,8 @@ import type {
   ReportRow,
 } from "@torvel/contracts/features/report-component";
 import { ACME_GOLDEN } from "../demo/golden-record.ts";
-import { dsQuote, encodeEntities, renderReportBlock } from "../ds/write-components.ts";
+import { dsQuote } from "../ds/values.ts";
+import { encodeEntities, renderReportBlock } from "../ds/write-components.ts";
 import { canonicalDeluge } from "../ds/write-document.ts";
 import { builderName } from "../fields/field-definitions.ts";
 import type { DsPage, DsReport, DsReportColumn } from "../model/app-model.ts";

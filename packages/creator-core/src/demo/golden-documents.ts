@@ -387,7 +387,7 @@ ${exported("schedule", (w) => {
 })}
 
 ${exported("reports", (w) => {
-  for (const report of reports) w.push(report.raw || renderReportBlock(report));
+  for (const report of reports) w.line(report.raw || renderReportBlock(report));
 })}
 
 ## 7. Permissions and navigation

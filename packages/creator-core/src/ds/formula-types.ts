@@ -17,10 +17,10 @@ const TYPE_BY_TEXT: readonly [RegExp, DsDataType][] = [
 
 const REFERENCE = /(?<![\w.])([A-Za-z_]\w*(?:\.[A-Za-z_]\w*)*)(\s*\()?/g;
 
-const SYSTEM_VALUES: Readonly<Record<string, DsDataType>> = {
-  "zoho.currentdate": "date",
-  "zoho.currenttime": "datetime",
-};
+const SYSTEM_VALUES: ReadonlyMap<string, DsDataType> = new Map([
+  ["zoho.currentdate", "date"],
+  ["zoho.currenttime", "datetime"],
+]);
 
 /** Types the formulas of one form by its own fields. */
 export function inferFormulaTypes(fields: DsField[]): void {
@@ -102,7 +102,7 @@ function referredTypes(expression: string, resolve: ResolvePath): DsDataType[] {
     // The last name of a call is the method.
     if (call !== undefined) path.pop();
     if (path.length === 0) continue;
-    const type = SYSTEM_VALUES[path.join(".").toLowerCase()] ?? resolve(path);
+    const type = SYSTEM_VALUES.get(path.join(".").toLowerCase()) ?? resolve(path);
     if (type !== null && type !== "unknown" && type !== "none") types.push(type);
   }
   return types;

@@ -89,6 +89,55 @@ application "Twice"
   ]);
 });
 
+test("what a page, a button or a help text has besides is kept too", () => {
+  const text = application(`
+	forms
+	{
+		form Orders
+		{
+			Status
+			(
+				type = text
+				description
+				[
+					type = tooltip
+					place = left
+				]
+			)
+			actions
+			{
+				on add
+				{
+					submit
+					(
+						type = submit
+						colour = red
+					)
+				}
+				on cancel
+				{
+				}
+			}
+		}
+	}
+	pages
+	{
+		page Home
+		{
+			Content="<zml >"
+			theme = dark
+		}
+	}`);
+  const { model, diagnostics } = parseDs(text, { strict: true });
+  expect(model.unparsedSections.map(({ name }) => name)).toEqual([
+    "forms › Orders › Status › description › place",
+    "forms › Orders › actions › submit › colour",
+    "forms › Orders › actions › on cancel",
+    "pages › Home › theme",
+  ]);
+  expect(diagnostics.map(({ code }) => code)).toEqual(Array(4).fill("unknown_item"));
+});
+
 test("no credential of a setting stays in the result", () => {
   const text = application(`
 	share_settings
@@ -123,7 +172,17 @@ test("no credential of a setting stays in the result", () => {
 		(
 			consumer secret = "hunter2-Consumer"
 			password: "hunter2-colon"
+			address = "https://mia:hunter2-address@example.com/"
 		)
+	}
+	variables
+	{
+		thisapp.variables.mail.password = "hunter2-variable";
+		thisapp.variables.mail.sender = "Mia";
+	}
+	widgets
+	{
+		post to ("https://mia:hunter2-widget@example.com/")
 	}`);
   const { result, secrets } = parseDsWithSecrets(text);
   expect(JSON.stringify(result)).not.toContain("hunter2");
@@ -137,6 +196,13 @@ test("no credential of a setting stays in the result", () => {
     ["connectors › My-Mailer", 30, "hunter2-inline"],
     ["connectors › Other › consumer secret", 34, "hunter2-Consumer"],
     [expect.stringMatching(/^connectors › Other › password/), 35, "hunter2-colon"],
+    ["connectors › Other › address", 36, "hunter2-address"],
+    ["variables › mail.password", 41, "hunter2-variable"],
+    ["widgets", 46, "hunter2-widget"],
+  ]);
+  expect(result.model.variables).toEqual([
+    { name: "mail.password", valueLiteral: `"${secrets[10]?.placeholder}"` },
+    { name: "mail.sender", valueLiteral: '"Mia"' },
   ]);
   expect(result.model.connectors[0]).toMatchObject({
     displayName: "Mailer",

@@ -20,7 +20,7 @@ import {
 } from "../secrets/placeholders.ts";
 import { inferFormulaTypesAcrossForms } from "./formula-types.ts";
 import { type DsItem, type DsSource, groupInner, itemText, readGroup, readItems } from "./items.ts";
-import { type DsContext, lineAt, rangeOf } from "./parse-context.ts";
+import { type DsContext, lineAt, rangeOf, takeSecret, takeSecretsIn } from "./parse-context.ts";
 import { parseFormsSection } from "./parse-forms.ts";
 import {
   locateDelugeRegion,
@@ -30,10 +30,10 @@ import {
 import { parsePages } from "./parse-pages.ts";
 import { parseReportsSection } from "./parse-reports.ts";
 import {
+  literalWithoutSecret,
   parseConnections,
   parseConnectors,
   parseVariables,
-  reportStripped,
 } from "./parse-settings.ts";
 import { type DsWorkflowLists, parseWorkflowChild } from "./parse-workflows.ts";
 import { append, setEntry } from "./records.ts";
@@ -247,8 +247,11 @@ class DocumentParser implements DsContext {
       case "environment type":
         this.environment = unquote(setting.value);
         break;
-      default:
-        setEntry((header.extra ??= {}), setting.key, setting.value);
+      default: {
+        const { key } = setting;
+        const value = literalWithoutSecret(this, `application › ${key}`, key, setting.value, item);
+        setEntry((header.extra ??= {}), key, value);
+      }
     }
   }
 
@@ -341,27 +344,14 @@ class DocumentParser implements DsContext {
 
   private keepAsText(item: DsItem, name: string): DsRawSection {
     const range = rangeOf(this, item);
-    const stripped = stripSecretAssignments(itemText(this.source, item), {
+    const { text, found } = stripSecretAssignments(itemText(this.source, item), {
       keyTest: (key) => isSecretRawKey(name, key),
       where: name,
       firstLine: range.startLine,
       unquoted: stripsUnquotedSecrets(name),
     });
-    const { found } = stripped;
-    let { text } = stripped;
-    if (/^connect(?:or|ion)s\b/.test(name)) {
-      // What isn't understood here may hold credentials in any form.
-      text = redactSecrets(text, (value, { line }) => {
-        const placeholder = structuralPlaceholder(value);
-        const kind = "connector_secret";
-        found.push({ placeholder, kind, where: name, line: range.startLine + line - 1, value });
-        return placeholder;
-      }).text;
-    }
-    append(this.secrets, found);
-    for (const { where, placeholder, line } of found) {
-      reportStripped(this, where, placeholder, line);
-    }
-    return { name, text, range };
+    for (const secret of found) takeSecret(this, secret);
+    // Beside the known settings, a text that nobody reads may hold credentials in any form.
+    return { name, text: takeSecretsIn(this, text, name, range.startLine), range };
   }
 }

@@ -1,4 +1,5 @@
 /** Reads forms with their fields and buttons. */
+import { isCurrencyType } from "../fields/field-types.ts";
 import type {
   DsButton,
   DsDataType,
@@ -51,6 +52,7 @@ export function parseFormsSection(context: DsContext, items: DsItem[]): DsForm[]
 }
 
 function parseForm(context: DsContext, linkName: string, item: DsItem, group: DsGroup): DsForm {
+  const place = `forms › ${linkName}`;
   const form: DsForm = {
     linkName,
     displayName: null,
@@ -67,9 +69,9 @@ function parseForm(context: DsContext, linkName: string, item: DsItem, group: Ds
       const text = compactInner(groupText(context.source, part.body));
       const key = normKey(part.header);
       if (part.body.kind === "(" && FIELD_HEADER.test(normWs(part.header))) {
-        form.fields.push(parseField(context, part, part.body));
+        form.fields.push(parseField(context, part, part.body, place));
       } else if (part.body.kind === "{" && key === "actions") {
-        parseButtons(context, part.body, form.actions);
+        parseButtons(context, part.body, form.actions, `${place} › actions`);
       } else if (setting) {
         setEntry(form.extra, setting.key, `${setting.value} ${text}`);
       } else {
@@ -91,7 +93,12 @@ function parseForm(context: DsContext, linkName: string, item: DsItem, group: Ds
   return definedOnly(form);
 }
 
-function parseButtons(context: DsContext, group: DsGroup, actions: DsForm["actions"]): void {
+function parseButtons(
+  context: DsContext,
+  group: DsGroup,
+  actions: DsForm["actions"],
+  place: string,
+): void {
   const byEvent = new Map([
     ["on add", actions.onAdd],
     ["on edit", actions.onEdit],
@@ -100,21 +107,25 @@ function parseButtons(context: DsContext, group: DsGroup, actions: DsForm["actio
     const buttons = byEvent.get(normKey(item.header));
     if (buttons && item.body?.kind === "{") {
       for (const button of readGroup(context.source, item.body)) {
-        if (button.body) buttons.push(parseButton(context, button, button.body));
+        if (button.body) buttons.push(parseButton(context, button, button.body, place));
+        else context.unknown(button, place);
       }
     } else if (item.body?.kind === "(") {
       // A form that stores no records lists its buttons without an event.
-      actions.onAdd.push(parseButton(context, item, item.body));
+      actions.onAdd.push(parseButton(context, item, item.body, place));
+    } else {
+      context.unknown(item, place);
     }
   }
 }
 
-function parseButton(context: DsContext, item: DsItem, group: DsGroup): DsButton {
+function parseButton(context: DsContext, item: DsItem, group: DsGroup, place: string): DsButton {
   const button: DsButton = { name: normWs(item.header), type: "" };
   for (const part of readGroup(context.source, group)) {
     const setting = part.body ? null : asKeyValue(part.header);
     if (setting?.key === "type") button.type = setting.value;
-    if (setting?.key === "displayname") button.displayName = unquote(setting.value);
+    else if (setting?.key === "displayname") button.displayName = unquote(setting.value);
+    else context.unknown(part, `${place} › ${button.name}`);
   }
   return button;
 }
@@ -128,8 +139,9 @@ interface PendingSettings {
   sortorder?: string;
 }
 
-function parseField(context: DsContext, item: DsItem, group: DsGroup): DsField {
+function parseField(context: DsContext, item: DsItem, group: DsGroup, formPlace: string): DsField {
   const [, mustHave, unique, linkName = ""] = FIELD_HEADER.exec(normWs(item.header)) ?? [];
+  const place = `${formPlace} › ${linkName}`;
   const nested: DsField[] = [];
   const layout: DsFieldLayout = {};
   const pending: PendingSettings = {};
@@ -162,9 +174,9 @@ function parseField(context: DsContext, item: DsItem, group: DsGroup): DsField {
         setEntry(field.extra, setting.key, setting.value);
         setEntry(field.extra, `${setting.key} items`, inner.replaceAll("\n", " "));
       } else if (key === "description" && part.body.kind === "[") {
-        field.description = parseDescription(context, part.body);
+        field.description = parseDescription(context, part.body, `${place} › description`);
       } else if (part.body.kind === "(" && FIELD_HEADER.test(normWs(part.header))) {
-        nested.push(parseField(context, part, part.body));
+        nested.push(parseField(context, part, part.body, place));
       } else {
         setEntry(field.extra, key || "(group)", inner);
       }
@@ -268,12 +280,13 @@ function orderedLayout({ row, column, width }: DsFieldLayout): DsFieldLayout {
   return definedOnly<DsFieldLayout>({ row, column, width });
 }
 
-function parseDescription(context: DsContext, group: DsGroup): DsDescription {
+function parseDescription(context: DsContext, group: DsGroup, place: string): DsDescription {
   const description: DsDescription = { type: "none" };
   for (const item of readGroup(context.source, group)) {
-    const setting = asKeyValue(item.header);
+    const setting = item.body ? null : asKeyValue(item.header);
     if (setting?.key === "type") description.type = setting.value;
-    if (setting?.key === "message") description.message = unquote(setting.value);
+    else if (setting?.key === "message") description.message = unquote(setting.value);
+    else context.unknown(item, place);
   }
   return description;
 }
@@ -339,8 +352,7 @@ const DATA_TYPES: Readonly<Record<string, DsDataType>> = {
 
 /** The type of the value that a script sees for a field type of the export. */
 export function dataTypeOf(type: string, isLookup: boolean): DsDataType {
-  // Currency fields have their currency's code as type.
-  if (/^[A-Z]{3}$/.test(type)) return "decimal";
+  if (isCurrencyType(type)) return "decimal";
   const word = type.toLowerCase();
   if (word === "picklist" || word === "radiobuttons") return isLookup ? "record_id" : "string";
   if (MULTI_LOOKUP_TYPES.has(word)) return isLookup ? "record_id_list" : "list";

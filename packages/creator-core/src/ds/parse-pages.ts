@@ -70,6 +70,8 @@ function parsePage(
       const indent = lineIndentAt(context.source.text, part.start);
       const tabs = indent.split("\t").length;
       script = normalisePageScript(groupInner(context.source, part.body), tabs);
+    } else {
+      context.unknown(part, `pages › ${linkName}`);
     }
   }
   const range = rangeOf(context, item);

@@ -10,9 +10,18 @@ import {
 } from "../secrets/placeholders.ts";
 import { judgeAssignment } from "../secrets/secret-assignments.ts";
 import { type DsGroup, type DsItem, itemText, readGroup } from "./items.ts";
-import { type DsContext, lineAt } from "./parse-context.ts";
+import { type DsContext, lineAt, takeSecret, takeSecretsIn } from "./parse-context.ts";
 import { definedOnly, setEntry } from "./records.ts";
-import { asKeyValue, findAssign, isQuoted, normKey, normWs, parseList, unquote } from "./values.ts";
+import {
+  asKeyValue,
+  dsQuote,
+  findAssign,
+  isQuoted,
+  normKey,
+  normWs,
+  parseList,
+  unquote,
+} from "./values.ts";
 
 export function parseVariables(context: DsContext, items: DsItem[]): DsVariable[] {
   const variables: DsVariable[] = [];
@@ -23,7 +32,10 @@ export function parseVariables(context: DsContext, items: DsItem[]): DsVariable[
       continue;
     }
     const name = setting.rawKey.replace(/^thisapp\s*\.\s*variables\s*\.\s*/i, "").trim();
-    variables.push({ name, valueLiteral: setting.value.replace(/;$/, "").trim() });
+    const literal = setting.value.replace(/;$/, "").trim();
+    const key = normKey(name.slice(name.lastIndexOf(".") + 1));
+    const valueLiteral = literalWithoutSecret(context, `variables › ${name}`, key, literal, item);
+    variables.push({ name, valueLiteral });
   }
   return variables;
 }
@@ -124,6 +136,20 @@ function assignedValue(context: DsContext, item: DsItem): string {
   return text.slice(findAssign(text) + 1).trim();
 }
 
+/** A setting's value as it is written, quotes and all, but for credentials. */
+export function literalWithoutSecret(
+  context: DsContext,
+  where: string,
+  key: string,
+  literal: string,
+  item: DsItem,
+): string {
+  const text = unquote(literal);
+  const kept = withoutSecret(context, where, key, text, item);
+  if (kept === text) return literal;
+  return isQuoted(literal) ? dsQuote(kept) : kept;
+}
+
 function withoutSecret(
   context: DsContext,
   where: string,
@@ -132,24 +158,10 @@ function withoutSecret(
   item: DsItem,
 ): string {
   if (value === "" || isPlaceholder(value)) return value;
-  if (!isSecretConfigKey(key) && !judgeAssignment(key, value)) return value;
-  const placeholder = structuralPlaceholder(value);
   const line = lineAt(context, item.start);
-  context.secrets.push({ placeholder, kind: "connector_secret", where, line, value });
-  reportStripped(context, where, placeholder, line);
-  return placeholder;
-}
-
-export function reportStripped(
-  context: DsContext,
-  where: string,
-  placeholder: string,
-  line: number,
-): void {
-  context.diagnostics.push({
-    severity: "info",
-    code: "secret_stripped",
-    message: `${where}: value replaced by ${placeholder} (moved to the vault)`,
-    line,
-  });
+  if (!isSecretConfigKey(key) && !judgeAssignment(key, value)) {
+    return takeSecretsIn(context, value, where, line);
+  }
+  const placeholder = structuralPlaceholder(value);
+  return takeSecret(context, { placeholder, kind: "connector_secret", where, line, value });
 }

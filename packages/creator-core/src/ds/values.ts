@@ -151,6 +151,11 @@ export function unquote(v: string): string {
   return isQuoted(value) ? decodeEscapes(value.slice(1, -1)) : value;
 }
 
+/** A text as `unquote` takes it back. */
+export function dsQuote(text: string): string {
+  return `"${text.replace(/["\\]/g, "\\$&")}"`;
+}
+
 /** Trimmed, with single blanks. */
 export function normWs(s: string): string {
   return s.trim().replace(/\s+/g, " ");

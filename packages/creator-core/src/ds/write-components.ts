@@ -14,6 +14,7 @@ import type {
   DsPage,
   DsReport,
 } from "../model/app-model.ts";
+import { dsQuote } from "./values.ts";
 
 /** The lines of a text being written. */
 export class Lines {
@@ -21,11 +22,6 @@ export class Lines {
 
   line(text: string): void {
     this.#lines.push(text);
-  }
-
-  /** Adds texts of several lines. */
-  push(...texts: string[]): void {
-    for (const text of texts) this.#lines.push(...text.split("\n"));
   }
 
   toString(): string {
@@ -39,11 +35,6 @@ export function tabs(count: number): string {
 
 export function spaces(count: number): string {
   return " ".repeat(count);
-}
-
-/** A quoted text as the reader takes it back. */
-export function dsQuote(value: string): string {
-  return `"${value.replace(/["\\]/g, "\\$&")}"`;
 }
 
 export function quoteList(values: readonly string[]): string {
@@ -110,15 +101,13 @@ const SPACE_TYPES: ReadonlySet<string> = new Set([
   "richtext",
 ]);
 
-/** Settings that have a fixed place among a type's lines, besides those a new field gets. */
-const PLACED_EXTRAS: Readonly<Record<string, readonly string[]>> = {
-  formula: ["display type", "format"],
-  plaintext: ["value"],
-};
-
+/** Settings that have a fixed place among a type's lines. */
 function impliedExtraKeys(dsType: string): ReadonlySet<string> {
-  const placed = CHOICE_TYPES.has(dsType) ? ["layout"] : (PLACED_EXTRAS[dsType] ?? []);
-  return new Set([...Object.keys(impliedExtras(dsType)), ...placed]);
+  const keys = new Set(Object.keys(impliedExtras(dsType)));
+  if (CHOICE_TYPES.has(dsType)) keys.add("layout");
+  if (dsType === "formula") keys.add("display type").add("format");
+  if (dsType === "plaintext") keys.add("value");
+  return keys;
 }
 
 /** The settings that somebody gave the field, in their order. */

@@ -98,6 +98,7 @@ test("names with quotes, backslashes and brackets come back as they were", () =>
         displayName: odd,
         type: "dropdown",
         choices: [odd, "b,c"],
+        defaultValue: odd,
         helpText: odd,
       }),
     ],

@@ -20,15 +20,8 @@ import type {
   DsWorkflowAction,
   DsWorkflowEvent,
 } from "../model/app-model.ts";
-import {
-  dsQuote,
-  emitForm,
-  emitPage,
-  Lines,
-  renderReportBlock,
-  spaces,
-  tabs,
-} from "./write-components.ts";
+import { dsQuote } from "./values.ts";
+import { emitForm, emitPage, Lines, renderReportBlock, spaces, tabs } from "./write-components.ts";
 
 const T2 = tabs(2);
 const T3 = tabs(3);
@@ -72,7 +65,7 @@ export function writeDs(model: AppModel, header: Partial<DsHeader> = {}): string
   w.line("\t}");
   w.line("\treports");
   w.line("\t{");
-  for (const report of model.reports) w.push(report.raw || renderReportBlock(report));
+  for (const report of model.reports) w.line(report.raw || renderReportBlock(report));
   w.line("\t}");
   w.line("\tpages");
   w.line("\t{");
@@ -131,7 +124,7 @@ function emitWorkflows(w: Lines, model: AppModel, timeZone: string | undefined):
   for (const [word, kind, items] of generic) {
     w.line("");
     child(word, () => {
-      for (const item of items) w.push(item.raw || renderGenericWorkflowBlock(kind, item));
+      for (const item of items) w.line(item.raw || renderGenericWorkflowBlock(kind, item));
     });
   }
   w.line("");
@@ -383,7 +376,7 @@ export function emitConnections(w: Lines, connections: readonly DsConnection[]):
 export function emitRawSection(w: Lines, section: Pick<DsRawSection, "name" | "text">): void {
   const framing = RAW_SECTION_FRAMING[section.name];
   if (framing?.before !== undefined) w.line(framing.before);
-  w.push(`\t${restoreSecrets(section.text)}`);
+  w.line(`\t${restoreSecrets(section.text)}`);
   if (framing?.after !== undefined) w.line(framing.after);
 }
 

@@ -4,6 +4,7 @@
  */
 import type { FieldType } from "@torvel/contracts/features/change-vocabulary";
 import type { FieldSpec } from "@torvel/contracts/features/field-spec";
+import { dsQuote, isQuoted, unquote } from "../ds/values.ts";
 import type { DsDataType, DsField, DsLookup } from "../model/app-model.ts";
 import { FIELD_TYPES, isCurrencyType, type PlannedField, takesChoices } from "./field-types.ts";
 
@@ -152,13 +153,11 @@ const QUOTED_DEFAULT: ReadonlySet<FieldType> = new Set<FieldType>([
   "time",
 ]);
 
-const QUOTED_LINE = /^"(.*)"$/;
-
 /** A planned default as the export writes it. */
 export function initialValueOf(spec: Pick<FieldSpec, "type" | "defaultValue">): string | undefined {
   const value = spec.defaultValue;
   if (!value) return undefined;
-  return QUOTED_DEFAULT.has(spec.type) && !QUOTED_LINE.test(value) ? `"${value}"` : value;
+  return QUOTED_DEFAULT.has(spec.type) && !isQuoted(value) ? dsQuote(value) : value;
 }
 
 export function fieldSpecToDef(spec: PlannedField): DsField {
@@ -221,9 +220,7 @@ export function fieldDefToSpec(def: DsField): FieldSpec {
     }),
     mandatory: def.mandatory,
     unique: def.unique,
-    ...(def.initialValue !== undefined && {
-      defaultValue: QUOTED_LINE.exec(def.initialValue)?.[1] ?? def.initialValue,
-    }),
+    ...(def.initialValue !== undefined && { defaultValue: unquote(def.initialValue) }),
     ...(def.formula !== undefined && { formula: def.formula }),
     ...(isCurrencyType(def.type) && { currency: def.type }),
     ...(maxChars !== undefined && { maxChars }),

@@ -5,6 +5,7 @@
  */
 import type { FieldType } from "@torvel/contracts/features/change-vocabulary";
 import type { FieldSpec } from "@torvel/contracts/features/field-spec";
+import { unquote } from "../ds/values.ts";
 import type { DsField } from "../model/app-model.ts";
 
 interface FieldTypeRow {
@@ -344,8 +345,7 @@ export function knownLabel(value: unknown): value is string {
 
 /** A default without its quotes. An unticked decision box is the same as none. */
 export function defaultOf(value: string, type: FieldType): string {
-  const text = value.trim();
-  const bare = text.length >= 2 && /^"[^]*"$/.test(text) ? text.slice(1, -1) : text;
+  const bare = unquote(value);
   return type === "checkbox" && bare === "false" ? "" : bare;
 }
 

@@ -87,6 +87,7 @@ test("a planned field becomes a definition that agrees with it, and comes back",
   const specs: PlannedField[] = [
     planned("currency", { currency: "eur" }),
     planned("dropdown", { choices: ["A", "B"], defaultValue: "A", maxChars: 100 }),
+    planned("text", { defaultValue: '5" pipe \\ 2m' }),
     planned("multi_lookup", { lookup: { form: "Customers", displayField: "Name" } }),
     planned("rich_text", { helpText: "Why", mandatory: true }),
     planned("formula", { formula: "input.A" }),
