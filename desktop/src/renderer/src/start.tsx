@@ -9,6 +9,7 @@ import { installAppearanceSync } from "./shell/appearance.ts";
 import { installCloseGate } from "./shell/close-gate.ts";
 import { RootErrorBoundary } from "./shell/crash-screen.tsx";
 import { ShellRoot } from "./shell/root.tsx";
+import { installDbRecovery } from "./state/db-recovery.ts";
 import { initWorkspaceStatus } from "./state/workspace-status.ts";
 
 export function startWindow(): void {
@@ -21,6 +22,7 @@ export function startWindow(): void {
   installAppearanceSync();
   initWorkspaceStatus();
   installCloseGate();
+  installDbRecovery();
   createRoot(root).render(
     <RootErrorBoundary>
       <ShellRoot />

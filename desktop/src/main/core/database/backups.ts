@@ -89,6 +89,17 @@ export async function backupHealthyDb(
   }
 }
 
+/** Reads the backups without holding anybody up, so that listing them afterwards is quick. */
+export async function digestBackups(dbPath: string): Promise<void> {
+  const backupsFolder = backupsFolderOf(dbPath);
+  for (const id of foldersIn(backupsFolder)) {
+    for (const path of copiedFiles(join(backupsFolder, id, basename(dbPath)))) {
+      // What can't be read is for the list to judge.
+      await digestAhead(path).catch(() => {});
+    }
+  }
+}
+
 /** Newest first. Those that can't be restored are listed when asked for, with the reason. */
 export function listBackups(dbPath: string, { includeUnusable = false } = {}): BackupSummary[] {
   const backupsFolder = backupsFolderOf(dbPath);
@@ -129,11 +140,7 @@ function beginBackup(dbPath: string, kind: BackupSummary["kind"], now: Date) {
 }
 
 async function healthyBackups(dbPath: string): Promise<BackupSummary[]> {
-  const backupsFolder = backupsFolderOf(dbPath);
-  for (const id of foldersIn(backupsFolder)) {
-    // What can't be read is for the list to judge.
-    await digestAhead(join(backupsFolder, id, basename(dbPath))).catch(() => {});
-  }
+  await digestBackups(dbPath);
   return listBackups(dbPath).filter(({ kind }) => kind === "healthy");
 }
 

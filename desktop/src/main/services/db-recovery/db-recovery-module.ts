@@ -1,6 +1,6 @@
 /** Looks after the database itself. The one service that also starts while it is damaged. */
-import { onDbHealthChange } from "../../core/database/app-database.ts";
-import { backupHealthyDb } from "../../core/database/backups.ts";
+import { databaseFileOf, onDbHealthChange } from "../../core/database/app-database.ts";
+import { backupHealthyDb, digestBackups } from "../../core/database/backups.ts";
 import { dbDiagnostics, dbRecoveryStatus } from "../../core/database/recovery-status.ts";
 import { restoreFromBackup } from "../../core/database/restore-staging.ts";
 import { messageOf } from "../../core/error-shape.ts";
@@ -20,7 +20,11 @@ export const dbRecoveryServiceModule: ServiceModule = {
       const { state, error } = db.health;
       bus.emit("app.dbHealth", { state, error });
     });
-    rpc.handle("app.dbRecovery.status", () => dbRecoveryStatus(db));
+    rpc.handle("app.dbRecovery.status", async () => {
+      // Every window asks when it opens, while there is much else to do.
+      await digestBackups(databaseFileOf(db));
+      return dbRecoveryStatus(db);
+    });
     rpc.handle("app.dbRecovery.copyDiagnostics", () => ({
       text: dbDiagnostics(db, { version, ...platform.versions }),
     }));

@@ -7,6 +7,7 @@ import { PaletteHost } from "../palette/palette-host.tsx";
 import { ImportDialog } from "../setup/import-dialog.tsx";
 import { useActiveWorkspaceId } from "../state/app-state.ts";
 import { CenterPane } from "./center-pane.tsx";
+import { DamageNotice } from "./recovery-screen.tsx";
 import { ShellNotice } from "./reload-notice.tsx";
 import { FilePane, RightPane, useRightPane } from "./right-pane.tsx";
 import { Sidebar } from "./sidebar.tsx";
@@ -21,6 +22,7 @@ export function MainLayout() {
     <div className="shell" data-layout={layout}>
       <TitleBar />
       <ShellNotice />
+      <DamageNotice />
       <div className="shell-columns">
         {layout === "editor" ? <EditorColumns /> : <AgentColumns />}
       </div>

@@ -1,4 +1,4 @@
-/** Chooses between a failed start, the loading screen, the setup flow and the main layout. */
+/** Chooses between the way back from damage, a failed start, the loading screen, the setup flow and the main layout. */
 import { LucideProvider } from "lucide-react";
 import { useEffect, type ReactNode } from "react";
 import { Toaster } from "../kit/toaster.tsx";
@@ -7,7 +7,9 @@ import { runCommand } from "../navigation/commands.ts";
 import { useShortcutKeys } from "../navigation/shortcuts.ts";
 import { useTopic } from "../rpc/client.ts";
 import { useAppState } from "../state/app-state.ts";
+import { useDbRecoveryState } from "../state/db-recovery.ts";
 import { MainLayout } from "./main-layout.tsx";
+import { RecoveryScreen } from "./recovery-screen.tsx";
 import { centreViewOf } from "./views.ts";
 import "./root.css";
 
@@ -38,7 +40,17 @@ function Screen(): ReactNode {
   const ready = useAppState((app) => app.state !== null && app.settings !== null);
   const completed = useAppState((app) => app.state?.onboarding.completed ?? false);
   const workspaceId = useAppState((app) => app.state?.activeWorkspaceId ?? null);
+  const recovery = useDbRecoveryState();
 
+  if (recovery.status && recovery.screen) {
+    const onBack = () => useDbRecoveryState.setState({ screen: null });
+    return (
+      <RecoveryScreen
+        status={recovery.status}
+        onBack={recovery.screen === "asked" ? onBack : undefined}
+      />
+    );
+  }
   if (error !== null) return <p className="shell-failed">Failed to start: {error}</p>;
   if (!ready) return <div className="shell-loading" aria-busy="true" />;
   const setup = completed ? undefined : centreViewOf("setup");
