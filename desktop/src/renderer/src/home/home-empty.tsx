@@ -42,7 +42,7 @@ export function HomeEmpty() {
         </Button>
       </div>
       <LinkButton testId="home-try-demo" disabled={starting} onClick={() => void tryDemo()}>
-        Try the demo app
+        {starting ? "Opening the demo app…" : "Try the demo app"}
       </LinkButton>
     </div>
   );

@@ -1,5 +1,5 @@
 import { Keyboard as KeyboardIcon, RotateCcw, X } from "lucide-react";
-import { useState, type KeyboardEvent } from "react";
+import { useEffect, useRef, useState, type KeyboardEvent } from "react";
 import { wordsOf } from "../../explorer/tree-model.ts";
 import { Kbd } from "../../kit/button.tsx";
 import { useOverlay } from "../../kit/hooks.ts";
@@ -96,6 +96,13 @@ interface ShortcutLineProps {
 
 function ShortcutLine({ row, rival, recording, onRecord, onCancel, onKeys }: ShortcutLineProps) {
   const { command, label, keys, overridden, defaultKeys: usual } = row;
+  const button = useRef<HTMLButtonElement>(null);
+  const recorded = useRef(false);
+  useEffect(() => {
+    // Whoever pressed the keys goes on from where they were.
+    if (recorded.current && document.activeElement === document.body) button.current?.focus();
+    recorded.current = recording;
+  }, [recording]);
   return (
     <li className="shortcut-line" data-testid={`shortcut-${command}`} data-overridden={overridden}>
       <span className="shortcut-label cut">
@@ -123,6 +130,7 @@ function ShortcutLine({ row, rival, recording, onRecord, onCancel, onKeys }: Sho
         <Recorder onKeys={onKeys} onCancel={onCancel} />
       ) : (
         <button
+          ref={button}
           type="button"
           className="shortcut-keys"
           aria-label={`Change the shortcut of ${label}`}
