@@ -98,7 +98,7 @@ function isFileEntry(file: unknown): file is { name: string; bytes: unknown; sha
 }
 
 /** The recovery screen asks for the list again and again; unchanged files are read once. */
-function cachedDigest(path: string): string {
+export function cachedDigest(path: string): string {
   const state = stateOf(path);
   const digest = digestByState.get(state) ?? sha256Of(path);
   remember(state, digest);

@@ -16,6 +16,7 @@ import type { Logger } from "../logger.ts";
 import { type AppDatabase, databaseFileOf } from "./app-database.ts";
 import {
   backupProblem,
+  cachedDigest,
   digestAhead,
   type BackupFile,
   type BackupMeta,
@@ -27,13 +28,11 @@ import { shortNote, summarizeDbError } from "./corruption.ts";
 import {
   backupsFolderOf,
   copiedFiles,
-  digestOf,
   exists,
   freeName,
   sizeOf,
   stampOf,
 } from "./database-files.ts";
-import { checkDbFile } from "./file-check.ts";
 import { vacuumIntoAside } from "./vacuum-copy.ts";
 
 const DAY_MS = 24 * 60 * 60_000;
@@ -71,11 +70,9 @@ export async function backupHealthyDb(
     draft = beginBackup(dbPath, "healthy", now);
     const copy = join(draft.folder, basename(dbPath));
     await vacuumIntoAside(dbPath, copy);
-    if (checkDbFile(copy).verdict !== "ok") {
-      throw new Error("the new backup did not pass its integrity check");
-    }
     await chmod(copy, PRIVATE.mode);
     await fsyncFile(copy);
+    await digestAhead(copy);
     const summary = draft.finish();
     for (const { id } of (await healthyBackups(dbPath)).slice(keep)) {
       rmSync(join(backupsFolderOf(dbPath), id), { recursive: true, force: true });
@@ -125,8 +122,9 @@ function beginBackup(dbPath: string, kind: BackupSummary["kind"], now: Date) {
 
   function finish(note?: string): BackupSummary {
     const files: BackupFile[] = copiedFiles(basename(dbPath)).flatMap((name) => {
-      const digest = digestOf(join(folder, name));
-      return digest ? [{ name, ...digest }] : [];
+      const path = join(folder, name);
+      const bytes = sizeOf(path);
+      return bytes === null ? [] : [{ name, bytes, sha256: cachedDigest(path) }];
     });
     const meta: BackupMeta = { id, kind, createdAt: now.toISOString(), files };
     if (note !== undefined) meta.note = shortNote(note);

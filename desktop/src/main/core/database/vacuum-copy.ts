@@ -14,18 +14,25 @@ export function vacuumInto(source: string, destination: string): void {
   }
 }
 
-// The same in a thread of its own. As a text it needs no file that every build must ship.
+// The same in a thread of its own, with a look at the copy. As a text it needs no file that every
+// build must ship.
 const WORKER = `
   const { driver, source, destination } = require("node:worker_threads").workerData;
-  const connection = new (require(driver))(source, { readonly: true });
-  try {
-    connection.pragma("busy_timeout = 5000");
-    connection.prepare("VACUUM INTO ?").run(destination);
-  } finally {
-    connection.close();
+  function read(path, work) {
+    const connection = new (require(driver))(path, { readonly: true });
+    try {
+      connection.pragma("busy_timeout = 5000");
+      return work(connection);
+    } finally {
+      connection.close();
+    }
   }
+  read(source, (connection) => connection.prepare("VACUUM INTO ?").run(destination));
+  const verdict = read(destination, (copy) => copy.pragma("quick_check(5)", { simple: true }));
+  if (verdict !== "ok") throw new Error("the new backup did not pass its integrity check");
 `;
 
+/** Fails for a copy that is not sound. */
 export async function vacuumIntoAside(source: string, destination: string): Promise<void> {
   const driver = createRequire(import.meta.url).resolve("better-sqlite3");
   const worker = new Worker(WORKER, { eval: true, workerData: { driver, source, destination } });
