@@ -5,6 +5,7 @@ import { expect, test } from "vitest";
 import { registerAll } from "../../core/service-life.ts";
 import { createTestContext, type TestContext } from "../../core/test-context.ts";
 import { appServiceModule } from "../app/app-module.ts";
+import { mirrorServiceModule } from "../mirror/mirror-module.ts";
 import { secretsServiceModule } from "../secrets/secrets-module.ts";
 import { settingsServiceModule } from "../settings/settings-module.ts";
 import { syncServiceModule } from "../sync/sync-module.ts";
@@ -18,6 +19,7 @@ const MODULES = [
   secretsServiceModule,
   workspacesServiceModule,
   syncServiceModule,
+  mirrorServiceModule,
   demoServiceModule,
 ];
 
@@ -59,6 +61,11 @@ test("one click makes the sample application browsable, and a restart imports no
   await restarted.rpc.call("demo.ensureWorkspace", { completeOnboarding: true });
   expect(await restarted.rpc.call("sync.history", { workspaceId: workspace.id })).toHaveLength(1);
   expect(restarted.services.get("app").getState().onboarding.completed).toBe(true);
+
+  // Its folder, which stays, holds an index.
+  await restarted.services.get("workspaces").remove(workspace.id, false);
+  const next = await restarted.rpc.call("demo.ensureWorkspace", undefined);
+  expect(next).toMatchObject({ rootPath: workspace.rootPath, stats: { forms: 12 } });
 });
 
 test("a failed import is reported, and the next start makes up for it", async () => {

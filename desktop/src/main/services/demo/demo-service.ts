@@ -78,9 +78,9 @@ export function createDemoService(ctx: ServiceContext, options: DemoOptions = {}
     ctx.log.info("demo workspace imported", { ms: Math.round(performance.now() - startedMs) });
   }
 
-  function hasMirror({ id, stats }: Workspace): boolean {
-    const mirror = services.find("mirror");
-    return (mirror ? mirror.stats(id) : stats) !== null;
+  /** The folder of a removed demo may bring an old index along: only a pull of its own counts. */
+  function hasMirror({ id, lastSync }: Workspace): boolean {
+    return lastSync !== null && services.get("mirror").stats(id) !== null;
   }
 
   /** Imports a demo workspace that was made elsewhere, or by a build with another sample. */
