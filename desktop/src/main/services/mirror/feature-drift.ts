@@ -11,10 +11,11 @@ export function drift(
   workspaceId: string,
 ): DriftItem[] {
   const features = services.find("features");
-  if (!features) return [];
+  const listed = features && attempt(() => features.listForWorkspace(workspaceId));
+  if (!listed) return [];
   const { lastSync } = services.get("workspaces").require(workspaceId);
   const detectedAt = lastSync?.at ?? new Date().toISOString();
-  return features.listForWorkspace(workspaceId).flatMap(({ id: featureId }) => {
+  return listed.flatMap(({ id: featureId }) => {
     const manifest = attempt(() => features.manifest(featureId));
     if (!manifest) return [];
     return manifest.components.flatMap((component) => {

@@ -6,7 +6,7 @@ import type { ServiceContext } from "../../core/service-context.ts";
 
 /** The whole application as of the last pull, with what was refreshed since. */
 export function createStoredModels({ services }: Pick<ServiceContext, "services">) {
-  const models = new Map<string, AppModel>();
+  const models = new Map<string, Promise<AppModel | null>>();
 
   function pathOf(workspaceId: string): string {
     return join(services.get("workspaces").paths(workspaceId).dotTorvel, "model.json");
@@ -23,10 +23,11 @@ export function createStoredModels({ services }: Pick<ServiceContext, "services"
   return {
     /** Null when there is none that can be read. Nobody may change it. */
     async model(workspaceId: string): Promise<AppModel | null> {
-      const known = models.get(workspaceId);
-      if (known) return known;
-      const model = await read(workspaceId);
-      if (model) models.set(workspaceId, model);
+      // Kept before it is there: a pull that ends meanwhile must be able to have it forgotten.
+      const reading = models.get(workspaceId) ?? read(workspaceId);
+      models.set(workspaceId, reading);
+      const model = await reading;
+      if (!model && models.get(workspaceId) === reading) models.delete(workspaceId);
       return model;
     },
 
@@ -36,7 +37,7 @@ export function createStoredModels({ services }: Pick<ServiceContext, "services"
       if (!model) return;
       patch(model);
       await atomicWriteFile(pathOf(workspaceId), JSON.stringify(model));
-      models.set(workspaceId, model);
+      models.set(workspaceId, Promise.resolve(model));
     },
 
     forget: (workspaceId: string) => void models.delete(workspaceId),
