@@ -60,6 +60,10 @@ export function createDesktop({
       return handOver(openCommand(process.platform, path));
     },
     reveal: (path) => void reveal(path),
+    async moveToTrash(path) {
+      await runProgram(trashCommand(process.platform, path));
+      return !existsSync(path);
+    },
     async copyText(text) {
       const window = front();
       if (!window) throw new PlatformError("conflict", "There is no window to copy from");
@@ -77,6 +81,28 @@ export function openCommand(platform: NodeJS.Platform, target: string): Command 
     return { program: "rundll32.exe", args: ["url.dll,FileProtocolHandler", target] };
   }
   return { program: "xdg-open", args: [target] };
+}
+
+/** The path goes on as a value: a name may hold quotes. */
+export function trashCommand(platform: NodeJS.Platform, path: string): Command {
+  if (platform === "darwin") {
+    const script = `ObjC.import("Foundation");
+function run([path]) {
+  const url = $.NSURL.fileURLWithPath(path);
+  $.NSFileManager.defaultManager.trashItemAtURLResultingItemURLError(url, null, null);
+}`;
+    return { program: "osascript", args: ["-l", "JavaScript", "-e", script, path] };
+  }
+  if (platform === "win32") {
+    const script = `Add-Type -AssemblyName Microsoft.VisualBasic
+[Microsoft.VisualBasic.FileIO.FileSystem]::DeleteDirectory($env:TORVEL_TRASHED, "OnlyErrorDialogs", "SendToRecycleBin")`;
+    return {
+      program: "powershell.exe",
+      args: ["-NoProfile", "-Command", script],
+      env: { TORVEL_TRASHED: path },
+    };
+  }
+  return { program: "gio", args: ["trash", path] };
 }
 
 async function reveal(path: string): Promise<void> {

@@ -281,6 +281,7 @@ export function createFakePlatform(options: FakePlatformOptions = {}): FakePlatf
       openExternal: async (url) => void opened.push(url),
       openPath: async (path) => (opened.push(path), ""),
       reveal: (path) => void opened.push(path),
+      moveToTrash: async () => false,
       copyText: async (text) => void (clipboard = text),
       loginItem: { get: () => loginItem, set: (on) => void (loginItem = on) },
       setMenu: () => {},

@@ -184,6 +184,7 @@ export interface Desktop {
   openExternal(url: string): Promise<void>;
   openPath(path: string): Promise<string>;
   reveal(path: string): void;
+  moveToTrash(path: string): Promise<boolean>; // false: it is still where it was
   copyText(text: string): Promise<void>;
   loginItem: { get(): boolean; set(on: boolean): void };
   setMenu(template: unknown): void;

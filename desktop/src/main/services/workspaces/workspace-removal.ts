@@ -6,6 +6,7 @@ import { randomBytes } from "node:crypto";
 import { existsSync } from "node:fs";
 import { rename, rm } from "node:fs/promises";
 import { basename, dirname, join, resolve } from "node:path";
+import { setImmediate as nextTurn } from "node:timers/promises";
 import type { StoredWorkspace } from "@torvel/contracts/workspaces/workspace-record";
 import { forgetRepo } from "@torvel/creator-core/history/repository";
 import { messageOf } from "../../core/error-shape.ts";
@@ -21,9 +22,17 @@ export async function removeWorkspace(
   { id, deleteFiles, parentFolder }: { id: string; deleteFiles: boolean; parentFolder: string },
 ): Promise<void> {
   const workspace = records.stored(id);
-  refuseWhileShipping(ctx, id);
+  if (isShipping(ctx, id)) {
+    throw new TorvelError(
+      "conflict",
+      "A ship run is still active for this workspace; finish or roll it back first",
+    );
+  }
   await ctx.services.find("sync")?.cancelWorkspace(id);
   await getInternal(ctx, "intel")?.cancelWorkspace(id);
+  // Without its first import, a new workspace takes itself back.
+  await nextTurn();
+  if (!records.store.get(id)) return;
 
   if (!deleteFiles || !existsSync(workspace.rootPath)) {
     getInternal(ctx, "mirror")?.close(id);
@@ -45,7 +54,7 @@ export async function removeWorkspace(
     }
     activateAnother(ctx, records, id);
     forgetRepo(workspace.rootPath);
-    failure = await deleteFolder(aside);
+    failure = await deleteFolder(ctx, aside);
   } finally {
     await sentinel?.release();
   }
@@ -53,17 +62,16 @@ export async function removeWorkspace(
   if (failure) throw failure;
 }
 
-function refuseWhileShipping({ services }: ServiceContext, id: string): void {
-  const features = services.find("features")?.listForWorkspace(id) ?? [];
-  const ship = services.find("ship");
-  const shipping = features.some(
-    (feature) => feature.activeShipRunId || ship?.activeRun(feature.id),
-  );
-  if (shipping) {
-    throw new TorvelError(
-      "conflict",
-      "A ship run is still active for this workspace; finish or roll it back first",
-    );
+/** Features that can't be read don't keep their workspace from being removed. */
+function isShipping({ services, log }: ServiceContext, id: string): boolean {
+  try {
+    const features = services.find("features")?.listForWorkspace(id) ?? [];
+    const ship = services.find("ship");
+    return features.some((feature) => feature.activeShipRunId || ship?.activeRun(feature.id));
+  } catch (error) {
+    if (error instanceof TorvelError) throw error;
+    log.warn("active ship runs not checked", { workspaceId: id, message: messageOf(error) });
+    return false;
   }
 }
 
@@ -143,8 +151,13 @@ function activateAnother(ctx: ServiceContext, { list }: WorkspaceRecords, remove
   }
 }
 
-async function deleteFolder(aside: string): Promise<TorvelError | null> {
+/** Its features and history may be the only ones, so it can be had back where there is a trash. */
+async function deleteFolder(
+  { flags, platform }: ServiceContext,
+  aside: string,
+): Promise<TorvelError | null> {
   try {
+    if (!flags.e2e && (await platform.desktop.moveToTrash(aside))) return null;
     await rm(aside, { recursive: true, force: true, maxRetries: 5, retryDelay: 20 });
     return null;
   } catch (error) {
