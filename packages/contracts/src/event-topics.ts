@@ -16,6 +16,8 @@ export interface EventTopics {
   "app.unsavedRequest": { requestId: string; action: string };
   /** The features of a workspace, or one of them. */
   "features.changed": { workspaceId: string; featureId?: string };
+  /** Every account's live-data connection. */
+  "mcp.status": { accountId: string; state: string; connectedAt?: string }[];
   /** The names that the last pull changed, announced once. */
   "mirror.changed": { workspaceId: string; stats: IndexStats | null; changedQnames: string[] };
   notify: Notice;

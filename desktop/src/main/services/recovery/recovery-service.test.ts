@@ -1,4 +1,4 @@
-import { existsSync, readFileSync } from "node:fs";
+import { existsSync, readFileSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { registerAll } from "../../core/service-life.ts";
@@ -33,6 +33,7 @@ test("a copy shows no secret, and a restore brings it back", async () => {
   const { text: stored } = await ctx.services.get("secrets").redact(workspaceId, live);
   expect(stored).not.toContain(secret);
 
+  rmSync(join(root, ".gitignore"));
   const text = `info 1;\n${live}`;
   const key = "fn:a";
   expect(await ctx.rpc.call("recovery.put", copy(1, text, { workspaceId, key }))).toMatchObject({
@@ -45,6 +46,7 @@ test("a copy shows no secret, and a restore brings it back", async () => {
 
   const ignored = readFileSync(join(root, ".torvel/edits/recovery/.gitignore"), "utf8");
   expect(ignored).toBe("*\n");
+  expect(readFileSync(join(root, ".gitignore"), "utf8")).toContain(".torvel/index.sqlite*\n");
   expect(await ctx.rpc.call("recovery.drop", { workspaceId, key, revision: 1 })).toEqual({
     ok: true,
     kept: null,

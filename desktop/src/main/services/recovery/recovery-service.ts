@@ -1,3 +1,4 @@
+import { existsSync } from "node:fs";
 import { join } from "node:path";
 import type { RecoveryGetResult, RecoveryPut } from "@torvel/contracts/rpc/areas/recovery";
 import type { Workspace } from "@torvel/contracts/workspaces/workspace-record";
@@ -51,11 +52,18 @@ export function createRecoveryService(ctx: ServiceContext) {
     return join(dotTorvel, "edits", "recovery", folderNameOf(workspaceId));
   }
 
+  async function prepare(workspaceId: string): Promise<void> {
+    const workspaces = services.get("workspaces");
+    const { root } = workspaces.paths(workspaceId);
+    if (!existsSync(join(root, ".gitignore"))) await workspaces.ensureFolder(workspaceId);
+    await ignoreCopies(root);
+  }
+
   const store = createRecoveryStore({
     log,
     judge,
     folderOf,
-    prepare: (workspaceId) => ignoreCopies(services.get("workspaces").paths(workspaceId).root),
+    prepare,
     keysAvailable: () => services.get("secrets").keysAvailable(),
     redact: (workspaceId, text) => services.get("secrets").redactKnown(workspaceId, text),
     seal: (text) => services.get("secrets").seal(text),

@@ -6,7 +6,7 @@
  * writes there.
  */
 import { readdir, rm, stat } from "node:fs/promises";
-import { basename, join } from "node:path";
+import { basename, dirname, join } from "node:path";
 import type {
   DamagedCopy,
   RecoveryDropResult,
@@ -84,8 +84,9 @@ export function createRecoveryStore(deps: RecoveryStoreDeps) {
 
   /** Null while another process owns the folder, or it is being deleted. */
   async function ownFolder(workspaceId: string, path: string): Promise<OwnFolder | null> {
+    if (await isBeingDeleted(dirname(path), judge)) return null;
     const own = ownFolders.get(workspaceId);
-    if (own?.path === path) return (await isBeingDeleted(join(path, ".."), judge)) ? null : own;
+    if (own?.path === path) return own;
     await deps.prepare(workspaceId);
     if (!(await takeLock(path, judge))) return null;
     const taken: OwnFolder = { path, seq: 0, sizes: new Map(), newest: new Map() };

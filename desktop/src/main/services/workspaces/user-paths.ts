@@ -1,4 +1,5 @@
 /** Paths as users write them. */
+import { stat } from "node:fs/promises";
 import { homedir } from "node:os";
 import { isAbsolute, join, relative, resolve, sep } from "node:path";
 
@@ -11,6 +12,10 @@ export function expandHome(path: string): string {
 
 export function absoluteUserPath(path: string): string {
   return resolve(expandHome(path));
+}
+
+export async function isFolder(path: string): Promise<boolean> {
+  return (await stat(path).catch(() => null))?.isDirectory() ?? false;
 }
 
 /** By the path alone: links are not followed, letter case counts. */

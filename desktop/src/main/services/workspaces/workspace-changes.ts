@@ -1,5 +1,5 @@
 /** What a user changes of a workspace that exists. */
-import { mkdir, stat } from "node:fs/promises";
+import { mkdir } from "node:fs/promises";
 import { join } from "node:path";
 import { defaultShipTarget } from "@torvel/contracts/creator/environments";
 import type { WorkspacePatch } from "@torvel/contracts/rpc/areas/workspaces";
@@ -13,7 +13,7 @@ import {
 import { messageOf } from "../../core/error-shape.ts";
 import type { ServiceContext } from "../../core/service-context.ts";
 import { TorvelError } from "../../core/torvel-error.ts";
-import { absoluteUserPath, isSameOrInside } from "./user-paths.ts";
+import { absoluteUserPath, isFolder, isSameOrInside } from "./user-paths.ts";
 import type { WorkspaceRecords } from "./workspace-records.ts";
 
 export function createWorkspaceChanges(
@@ -179,8 +179,4 @@ async function checkedFeaturesFolder(
     );
   }
   return { mode: "linked", path };
-}
-
-export async function isFolder(path: string): Promise<boolean> {
-  return (await stat(path).catch(() => null))?.isDirectory() ?? false;
 }

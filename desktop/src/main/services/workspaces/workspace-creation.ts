@@ -14,7 +14,8 @@ import {
   type WorkspaceSource,
 } from "@torvel/contracts/workspaces/workspace-record";
 import { ACME_OPS_APP, ACME_OPS_DISPLAY_NAME } from "@torvel/creator-core/demo/sample-identity";
-import { commitPaths, headCommit, initRepo } from "@torvel/creator-core/history/repository";
+import { commitPaths, headCommit } from "@torvel/creator-core/history/repository";
+import { messageOf } from "../../core/error-shape.ts";
 import { createSerialQueues } from "../../core/serial-queues.ts";
 import type { ServiceContext } from "../../core/service-context.ts";
 import { getInternal } from "../../core/service-internals.ts";
@@ -23,7 +24,7 @@ import { CLOUD_LABEL, cloudSyncedProvider } from "./cloud-folders.ts";
 import { linkNameFromFile } from "./link-name.ts";
 import { absoluteUserPath } from "./user-paths.ts";
 import {
-  ensureLayout,
+  ensureFolder,
   folderNameFor,
   identityFile,
   readWorkspaceJson,
@@ -55,7 +56,7 @@ export interface ImportedWorkspace {
 
 interface Creation {
   workspace: StoredWorkspace;
-  /** Takes back what the creation added to the folder; what was there before stays. */
+  /** Takes back what the creation added to the folder; what was there before stays. Never fails. */
   undoFolder(): Promise<void>;
 }
 
@@ -84,8 +85,7 @@ export function createWorkspaceCreation(
   async function createDemo(): Promise<StoredWorkspace> {
     const existing = store.all().find(({ source }) => source.kind === "demo");
     if (existing) {
-      await ensureLayout(existing.rootPath, existing.featuresFolder.mode === "inside");
-      await initRepo(existing.rootPath);
+      await ensureFolder(existing);
       // Without a mirror it still waits for its import, which an announcement starts.
       if (!existing.stats) records.emitChanged();
       return existing;
@@ -172,9 +172,7 @@ export function createWorkspaceCreation(
       ctx.services.get("sync").purgeWorkspace(id);
     });
     getInternal(ctx, "mirror")?.close(id);
-    await undoFolder().catch((error: unknown) => {
-      ctx.log.warn("a failed import left its folder behind", { message: String(error) });
-    });
+    await undoFolder();
     records.emitChanged();
   }
 
@@ -198,7 +196,11 @@ export function createWorkspaceCreation(
     const parent = parentFolder();
     await mkdir(parent, { recursive: true });
     const rootPath = await allocateRoot(parent, given.app, newFolder);
-    const undoFolder = await rememberFolder(rootPath);
+    const restoreFolder = await rememberFolder(rootPath);
+    const undoFolder = () =>
+      restoreFolder().catch((error: unknown) => {
+        ctx.log.warn("a failed creation left its folder behind", { message: messageOf(error) });
+      });
     const workspace: StoredWorkspace = {
       id: `ws_${randomUUID().replaceAll("-", "").slice(0, 12)}`,
       app: { dc: given.app.dc, owner: given.app.owner, app: given.app.app },
@@ -217,15 +219,19 @@ export function createWorkspaceCreation(
       displayNameAuto: given.displayNameAuto,
       needsFullStage: false,
     };
-    await ensureLayout(rootPath, true);
-    await initRepo(rootPath);
-    if ((await headCommit(rootPath)) === null) {
-      await commitPaths(rootPath, [".gitignore"], `Create workspace ${workspace.displayName}`);
-    } else {
-      // The earlier workspace may have left files in its mirror that no commit holds.
-      workspace.needsFullStage = true;
+    try {
+      await ensureFolder(workspace);
+      if ((await headCommit(rootPath)) === null) {
+        await commitPaths(rootPath, [".gitignore"], `Create workspace ${workspace.displayName}`);
+      } else {
+        // The earlier workspace may have left files in its mirror that no commit holds.
+        workspace.needsFullStage = true;
+      }
+      store.insert(workspace);
+    } catch (error) {
+      await undoFolder();
+      throw error;
     }
-    store.insert(workspace);
     await records.writeIdentity(workspace.id);
     warnOfCloudFolder(rootPath);
     records.emitChanged();

@@ -12,6 +12,7 @@ import type {
   WorkspaceSource,
 } from "@torvel/contracts/workspaces/workspace-record";
 import { atomicWriteFile } from "@torvel/creator-core/files/atomic-write";
+import { initRepo } from "@torvel/creator-core/history/repository";
 import { absoluteUserPath } from "./user-paths.ts";
 
 export const PRIVATE_DIR_MODE = 0o700;
@@ -55,6 +56,15 @@ export function folderNameFor({ dc, owner, app }: AppRef): string {
 
 function safeFolderPart(text: string): string {
   return text.replace(/[^A-Za-z0-9._-]+/g, "_").replace(/^\.+/, "_") || "_";
+}
+
+/** Makes what is missing of the folder and its repository: a user may have deleted it. */
+export async function ensureFolder({
+  rootPath,
+  featuresFolder,
+}: Pick<Workspace, "rootPath" | "featuresFolder">): Promise<void> {
+  await ensureLayout(rootPath, featuresFolder.mode === "inside");
+  await initRepo(rootPath);
 }
 
 /** Makes what is missing, and leaves the user's own lines of `.gitignore` alone. */

@@ -1,7 +1,7 @@
 import { withPickedPath } from "../../core/path-grants.ts";
 import type { ServiceContext } from "../../core/service-context.ts";
 import type { ServiceModule } from "../../core/service-module.ts";
-import { isFolder } from "./workspace-changes.ts";
+import { isFolder } from "./user-paths.ts";
 import {
   checkFolder,
   createWorkspacesService,

@@ -157,6 +157,23 @@ test("an update applies as a whole or not at all", async () => {
   });
 });
 
+test("Creator is asked about environments once for each connection, until it says yes", async () => {
+  const { id } = await workspaces.create(LIVE);
+  let signal = "unknown";
+  const environmentSignal = vi.fn(async () => signal);
+  ctx.services.provide("mcp", { environmentSignal } as never);
+  const report = (connectedAt: string, state = "connected") =>
+    ctx.bus.emit("mcp.status", [{ accountId: "acc_1", state, connectedAt }]);
+  report("9:00");
+  report("9:00");
+  report("9:30", "needs_consent");
+  expect(environmentSignal).toHaveBeenCalledTimes(1);
+  expect(workspaces.get(id)?.environmentsSource).toBe("unknown");
+  signal = "yes";
+  report("10:00");
+  await expect.poll(() => workspaces.get(id)?.environmentsSource).toBe("zoho");
+});
+
 test("a workspace from a file connects live only with a session of its data centre", async () => {
   const { id } = await workspaces.create({ kind: "ds-file", path: "/x/Desk.ds", app: APP });
   let state = "login_required";

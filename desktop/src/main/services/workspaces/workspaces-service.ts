@@ -4,15 +4,13 @@ import type { AppState } from "@torvel/contracts/app-state";
 import type { AppRef } from "@torvel/contracts/creator/app-ref";
 import type { FolderCheck } from "@torvel/contracts/rpc/areas/workspaces";
 import { sameApp, type Workspace } from "@torvel/contracts/workspaces/workspace-record";
-import { initRepo } from "@torvel/creator-core/history/repository";
-import { messageOf } from "../../core/error-shape.ts";
 import type { ServiceContext } from "../../core/service-context.ts";
 import { cloudSyncedProvider } from "./cloud-folders.ts";
-import { detectEnvironments } from "./environments-detection.ts";
-import { absoluteUserPath, expandHome } from "./user-paths.ts";
-import { createWorkspaceChanges, isFolder } from "./workspace-changes.ts";
+import { createEnvironmentsDetection } from "./environments-detection.ts";
+import { absoluteUserPath, expandHome, isFolder } from "./user-paths.ts";
+import { createWorkspaceChanges } from "./workspace-changes.ts";
 import { createWorkspaceCreation } from "./workspace-creation.ts";
-import { ensureLayout, type WorkspacePaths, workspacePaths } from "./workspace-folder.ts";
+import { ensureFolder, type WorkspacePaths, workspacePaths } from "./workspace-folder.ts";
 import { createWorkspaceRecords } from "./workspace-records.ts";
 import { removeWorkspace } from "./workspace-removal.ts";
 import { toPublic, WORKSPACE_MIGRATIONS } from "./workspace-store.ts";
@@ -23,6 +21,8 @@ export function createWorkspacesService(ctx: ServiceContext) {
   ctx.db.migrate("workspaces", WORKSPACE_MIGRATIONS);
   const records = createWorkspaceRecords(ctx);
   const { store, list, stored } = records;
+  const { detect, onMcpStatus } = createEnvironmentsDetection(ctx, records);
+  ctx.bus.on("mcp.status", onMcpStatus);
 
   function get(id: string): Workspace | null {
     const workspace = store.get(id);
@@ -52,23 +52,10 @@ export function createWorkspacesService(ctx: ServiceContext) {
     return found ?? null;
   }
 
-  /** Makes what is missing of the folder: a user may have deleted it. */
-  async function ensureFolder(id: string): Promise<void> {
-    const { rootPath, featuresFolder } = stored(id);
-    await ensureLayout(rootPath, featuresFolder.mode === "inside");
-    await initRepo(rootPath);
-  }
-
   function markNeedsFullStage(id: string, on: boolean): void {
     const workspace = store.get(id);
     if (!workspace || workspace.needsFullStage === on) return;
     store.update({ ...workspace, needsFullStage: on });
-  }
-
-  function detect(id: string): void {
-    detectEnvironments(ctx, records, id).catch((error: unknown) => {
-      ctx.log.warn("environments not detected", { workspaceId: id, message: messageOf(error) });
-    });
   }
 
   async function remove(id: string, deleteFiles: boolean): Promise<void> {
@@ -94,7 +81,7 @@ export function createWorkspacesService(ctx: ServiceContext) {
     paths,
     parentFolder,
     findByApp,
-    ensureFolder,
+    ensureFolder: (id: string) => ensureFolder(stored(id)),
     stored,
     save: records.save,
     emitChanged: records.emitChanged,
