@@ -240,14 +240,8 @@ export class Semantics {
 
   private binaryType(node: Binary, offset: number): DelugeType {
     switch (node.op) {
-      case "+": {
-        const left = this.typeOf(node.left, offset);
-        if (left.k === "string") return STRING;
-        const right = this.typeOf(node.right, offset);
-        if (right.k === "string") return STRING;
-        if (left.k === "number" && right.k === "number") return NUMBER;
-        return left.k === "date" ? DATE : UNKNOWN_TYPE;
-      }
+      case "+":
+        return this.sumType(node, offset);
       case "-":
       case "*":
       case "/":
@@ -256,6 +250,25 @@ export class Semantics {
       default:
         return BOOL;
     }
+  }
+
+  private sumType(sum: Binary, offset: number): DelugeType {
+    // A long sum is nested in its left side, too deeply to follow by calls.
+    const added: Expression[] = [];
+    let first: Expression = sum;
+    while (first.type === "Binary" && first.op === "+") {
+      added.push(first.right);
+      first = unparen(first.left);
+    }
+    let type = this.typeOf(first, offset);
+    for (const term of added.reverse()) {
+      if (type.k === "string") return STRING;
+      const right = this.typeOf(term, offset);
+      if (right.k === "string") return STRING;
+      if (type.k === "number" && right.k === "number") type = NUMBER;
+      else type = type.k === "date" ? DATE : UNKNOWN_TYPE;
+    }
+    return type;
   }
 
   private addBinding(binding: Binding): void {

@@ -73,6 +73,9 @@ test("no rule fails on damaged code", () => {
 
 const DAMAGED_OPTIONS: LintOptions = {
   throwOnRuleError: true,
+  schema: EXAMPLE_SCHEMA,
+  boundForm: "Orders",
+  pageVariables: { rows: "COLLECTION" },
   environmentsEnabled: true,
   conventionPacks: ["house-style"],
 };

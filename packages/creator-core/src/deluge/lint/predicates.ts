@@ -186,6 +186,12 @@ export function isComparison(binary: Binary): boolean {
   return COMPARISONS.has(binary.op);
 }
 
+/** The side of an operation whose other side passes a test; the right one is tried first. */
+export function otherSide(binary: Binary, test: (side: Expression) => boolean): Expression | null {
+  if (test(binary.right)) return binary.left;
+  return test(binary.left) ? binary.right : null;
+}
+
 /** An `&&` or `||`. */
 export function isLogical(node: SyntaxNode): node is Binary {
   return node.type === "Binary" && (node.op === "&&" || node.op === "||");

@@ -24,22 +24,33 @@ function scoreOf(wanted: string, candidate: string): number {
   if (candidate === wanted) return 0;
   // Creator adds this ending to a field whose name would collide.
   if (candidate === `${wanted}_field`) return 1;
-  const distance = editDistance(wanted, candidate);
+  const distance = editDistance(wanted, candidate, MAX_DISTANCE);
   return distance <= MAX_DISTANCE ? 1 + distance : Infinity;
 }
 
-/** Insertions, deletions and replacements between two texts; 99 when their lengths differ much. */
-export function editDistance(a: string, b: string): number {
-  if (a === b) return 0;
-  if (Math.abs(a.length - b.length) > MAX_LENGTH_DIFFERENCE) return 99;
-  let row = Array.from({ length: b.length + 1 }, (_, column) => column);
-  for (let i = 1; i <= a.length; i++) {
-    const next = [i];
-    for (let j = 1; j <= b.length; j++) {
-      const replaced = row[j - 1]! + (a.charCodeAt(i - 1) === b.charCodeAt(j - 1) ? 0 : 1);
-      next.push(Math.min(replaced, row[j]! + 1, next[j - 1]! + 1));
+const FAR_APART = 99;
+
+/**
+ * Insertions, deletions and replacements between two texts; 99 when their lengths differ much, or
+ * when there are more than `limit`.
+ */
+export function editDistance(a: string, b: string, limit = Infinity): number {
+  if (Math.abs(a.length - b.length) > MAX_LENGTH_DIFFERENCE) return FAR_APART;
+  // What both begin with costs nothing: the names of a namespace's functions share it.
+  let same = 0;
+  while (same < a.length && a.charCodeAt(same) === b.charCodeAt(same)) same++;
+  let row = Array.from({ length: b.length - same + 1 }, (_, column) => column);
+  for (let i = same; i < a.length; i++) {
+    const next = [i - same + 1];
+    let least = next[0]!;
+    for (let j = 1; j < row.length; j++) {
+      const isSame = a.charCodeAt(i) === b.charCodeAt(same + j - 1);
+      const cost = Math.min(row[j - 1]! + (isSame ? 0 : 1), row[j]! + 1, next[j - 1]! + 1);
+      next.push(cost);
+      if (cost < least) least = cost;
     }
+    if (least > limit) return FAR_APART;
     row = next;
   }
-  return row[b.length]!;
+  return row.at(-1)!;
 }

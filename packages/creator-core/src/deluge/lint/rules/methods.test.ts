@@ -89,6 +89,8 @@ test.each([
   'if(m.containKey("k")) { if(m.get("k").isBlank()) { } }',
   'v = m.get("k"); if(v == null) { return; } x = v.isBlank();',
   'v = m.get("k"); x = if(isNull(v),true,v.isBlank());',
+  'if(m.get("k") != null) { v = m.get("k"); x = v.isBlank(); }',
+  'if(isEmpty(m.get("k")) || m.get("k").isBlank()) { }',
   'v = m.get("k"); v = "a"; x = v.isBlank() && name.isBlank();',
 ])("isBlank on a value that is there: %s", (code) => void expectFindings("DLG065", code));
 

@@ -1,5 +1,5 @@
 /** Rules on built-in methods: which exist, and which surprise. */
-import type { Call, Expression } from "../../syntax-tree.ts";
+import type { Call, Expression, Statement, SyntaxNode } from "../../syntax-tree.ts";
 import { unparen } from "../../tree.ts";
 import {
   BUILTIN_FUNCTIONS,
@@ -16,9 +16,11 @@ import {
   isThisappChain,
   methodName,
   methodNode,
+  nodesOf,
+  otherSide,
   receiver,
 } from "../predicates.ts";
-import type { LintRule, NodeEntry, RuleContext } from "../rule-context.ts";
+import type { LintRule, RuleContext } from "../rule-context.ts";
 import { didYouMean } from "../schema.ts";
 import { suggest } from "../suggest.ts";
 import { assignmentOf } from "../text-parts.ts";
@@ -45,6 +47,7 @@ const containsKey: LintRule = {
 const unknownMethod: LintRule = {
   id: "DLG055",
   run(ctx) {
+    const spellings = new Map<string, string | null>();
     for (const { node: call } of ctx.each("Call")) {
       const method = methodNode(call);
       const name = method?.name.toLowerCase() ?? "";
@@ -56,8 +59,11 @@ const unknownMethod: LintRule = {
       const where = isTypedAtSave(ctx, value, call.start)
         ? `Creator refuses it at save ("Not able to find '${method.name}' function")`
         : "on a value Creator only knows when the code runs (a `get(…)` value, an invokeurl response, JSON from `toMap()`) it saves and returns null";
-      const near = suggest(name, BUILTIN_METHODS);
-      const spelling = near === null ? null : builtinMethodSpelling(near);
+      if (!spellings.has(name)) {
+        const near = suggest(name, BUILTIN_METHODS);
+        spellings.set(name, near === null ? null : builtinMethodSpelling(near));
+      }
+      const spelling = spellings.get(name) ?? null;
       const detail = `\`.${method.name}()\` is not a Deluge method: ${where}${didYouMean(spelling)}`;
       const fix = spelling === null ? undefined : renameTo(spelling, method);
       ctx.report("DLG055", method.start, call.end, { detail, fix });
@@ -248,9 +254,8 @@ const DETAIL_VALUE_LENGTH = 40;
 const isBlankOnNull: LintRule = {
   id: "DLG065",
   run(ctx) {
-    let nullTests: ReadonlyMap<string, number[]> | null = null;
-    for (const entry of ctx.each("Call")) {
-      const { node: call } = entry;
+    let tests: ReadonlyMap<string, NullTest[]> | null = null;
+    for (const { node: call } of ctx.each("Call")) {
       if (methodName(call) !== "isblank" || isThisappChain(call)) continue;
       const written = receiver(call);
       const value = unparen(written);
@@ -260,11 +265,15 @@ const isBlankOnNull: LintRule = {
       const origin = unparen(assigned ? assigned.value : value);
       if (origin?.type !== "Call" || !isGetCall(origin)) continue;
 
+      tests ??= nullTests(ctx);
+      const isTested = (tested: string, since: number) =>
+        tests
+          ?.get(tested)
+          ?.some(({ at, until }) => since <= at && at < call.start && call.end <= until);
       const text = ctx.text(value);
-      nullTests ??= comparedWithNull(ctx);
-      const since = assigned?.end ?? 0;
-      const isTested = nullTests.get(text)?.some((at) => at >= since && at < call.start);
-      if (isTested || isGuarded(ctx, entry, text, origin)) continue;
+      const key = origin.args[0] && keyTest(ctx, origin.args[0]);
+      if (isTested(text, assigned?.end ?? 0) || isTested(ctx.text(origin), 0)) continue;
+      if (key && isTested(key, 0)) continue;
       const shown = text.length > DETAIL_VALUE_LENGTH ? "the value" : `\`${text}\``;
       const detail = `a missing key makes ${shown} null, and \`isBlank()\` on null throws ("Value is empty and 'isBlank' function cannot be applied")`;
       const fix = rewrite(ctx, 'Wrap in `ifnull(…, "")`', value, `ifnull(${text}, "")`);
@@ -273,40 +282,56 @@ const isBlankOnNull: LintRule = {
   },
 };
 
-/** Where a script compares values with null, by their text. */
-function comparedWithNull(ctx: RuleContext): ReadonlyMap<string, number[]> {
-  const places = new Map<string, number[]>();
-  const add = (value: Expression): void => {
-    const text = ctx.text(unparen(value));
-    const known = places.get(text);
-    if (known) known.push(value.start);
-    else places.set(text, [value.start]);
-  };
-  for (const { node } of ctx.each("Binary")) {
-    if (isNullLit(node.right)) add(node.left);
-    else if (isNullLit(node.left)) add(node.right);
-  }
-  for (const { node } of ctx.each("IsNull")) add(node.argument);
-  return places;
+/** A condition that asks whether a value is there, and how far its answer holds. */
+interface NullTest {
+  at: number;
+  until: number;
 }
 
-/** Whether a condition around a call makes sure that the value is there. */
-function isGuarded(ctx: RuleContext, entry: NodeEntry, value: string, get: Call): boolean {
-  const key = get.args[0] ? `containKey(${ctx.text(get.args[0])})` : null;
-  for (let outer = entry.parent; outer; outer = outer.parent) {
-    const { node } = outer;
-    const tests =
-      node.type === "If"
-        ? node.branches.map((branch) => branch.test)
-        : [node.type === "InlineIf" ? node.test : null];
-    for (const test of tests) {
-      const text = test ? ctx.text(test) : "";
-      if (key !== null && text.includes(key)) return true;
-      const others = text.includes(value) ? text.replaceAll(`${value}.isBlank`, "") : "";
-      if (/null|isEmpty|containKey/i.test(others)) return true;
+/** By the text of the tested value, or by `keyTest`. */
+function nullTests(ctx: RuleContext): ReadonlyMap<string, NullTest[]> {
+  const tests = new Map<string, NullTest[]>();
+  const collect = (condition: Expression | null, until: number): void => {
+    for (const node of nodesOf(condition)) {
+      const tested = testedForNull(ctx, node);
+      if (tested === null) continue;
+      const known = tests.get(tested);
+      if (known) known.push({ at: node.start, until });
+      else tests.set(tested, [{ at: node.start, until }]);
     }
+  };
+  for (const { node } of ctx.each("If")) {
+    // After `if(x == null) { return; }` the value is there for good.
+    const until = node.branches.some(({ body }) => leaves(body)) ? Infinity : node.end;
+    for (const { test } of node.branches) collect(test, until);
   }
-  return false;
+  for (const { node } of ctx.each("InlineIf")) collect(node.test, node.end);
+  return tests;
+}
+
+function testedForNull(ctx: RuleContext, node: SyntaxNode): string | null {
+  let tested: Expression | null | undefined = null;
+  if (node.type === "Binary") {
+    tested = otherSide(node, isNullLit);
+  } else if (node.type === "IsNull") {
+    tested = node.argument;
+  } else if (node.type === "Call") {
+    const method = methodName(node);
+    if (method === "containkey") return node.args[0] ? keyTest(ctx, node.args[0]) : null;
+    const name = method ?? globalName(node);
+    const isTest = name === "isnull" || name === "isempty" || (!method && name === "ifnull");
+    if (isTest) tested = method ? receiver(node) : node.args[0];
+  }
+  return tested ? ctx.text(unparen(tested)) : null;
+}
+
+function keyTest(ctx: RuleContext, key: Expression): string {
+  return `containKey(${ctx.text(unparen(key))})`;
+}
+
+function leaves(body: Statement): boolean {
+  const last = body.type === "Block" ? body.body.at(-1) : body;
+  return last !== undefined && /^(?:Return|Throw|Break|Continue)$/.test(last.type);
 }
 
 export const METHOD_RULES: readonly LintRule[] = [

@@ -14,8 +14,8 @@ test.each([
   ],
   [
     "DLG108",
-    'd = today(); if(d != null && a && «d != ""») { }',
-    "d = today(); if(d != null && a) { }",
+    'd = today(); if(a && d != null && «d != ""») { }',
+    "d = today(); if(a && d != null) { }",
   ],
   ["DLG109", "items = List(); n = items.«count()»;", "items = List(); n = items.size();"],
   ["DLG109", "n = Orders[ID > 0].«size()»;", "n = Orders[ID > 0].count();"],

@@ -12,6 +12,7 @@ import {
   methodName,
   methodNode,
   nodesOf,
+  otherSide,
   receiver,
   stringValue,
 } from "../predicates.ts";
@@ -38,12 +39,6 @@ function namedField(
   if (node?.type !== "Ident" || ctx.sem.isDeclared(node.name)) return null;
   const field = ctx.sem.field(form, node.name);
   return field && { name: node.name, field };
-}
-
-/** The side of a comparison whose other side passes a test; the right one is tried first. */
-function comparedWith(binary: Binary, test: (side: Expression) => boolean): Expression | null {
-  if (test(binary.right)) return binary.left;
-  return test(binary.left) ? binary.right : null;
 }
 
 function isEquality({ op }: Binary): boolean {
@@ -93,7 +88,7 @@ const dateVsEmpty: LintRule = {
   run(ctx) {
     for (const entry of ctx.each("Binary")) {
       const { node } = entry;
-      const date = isEquality(node) ? comparedWith(node, isEmptyString) : null;
+      const date = isEquality(node) ? otherSide(node, isEmptyString) : null;
       if (!date || !isDate(ctx, entry, date)) continue;
       const detail = `\`${ctx.text(date)}\` is a date; compare it with null only`;
       ctx.report("DLG108", node.start, node.end, { detail, fix: removal(ctx, entry, date) });
@@ -111,8 +106,8 @@ function isDate(ctx: RuleContext, comparison: NodeEntry, operand: Expression): b
 }
 
 /**
- * `x != null && x != ""` can do without its second half. Where null isn't tested beside it, the
- * comparison is the only test for an empty date and has to stay.
+ * `x != null && x != ""` can do without its second half. Where null isn't tested just before it,
+ * the comparison is the only test for an empty date and has to stay.
  */
 function removal(
   ctx: RuleContext,
@@ -121,27 +116,15 @@ function removal(
 ): LintFix | undefined {
   const both = parent?.node;
   if (both?.type !== "Binary" || both.op !== "&&" || both.right !== node) return undefined;
-  const operand = ctx.text(unparen(date));
-  const isTested = conjunctsOf(both.left).some((test) => {
-    if (test.type !== "Binary" || !isEquality(test)) return false;
-    const compared = comparedWith(test, isNullLit);
-    const isSameTest = (test.op === "!=") === (node.op === "!=");
-    return compared && isSameTest && ctx.text(unparen(compared)) === operand;
-  });
-  if (!isTested) return undefined;
-  return rewrite(ctx, 'Remove the comparison with ""', { start: both.left.end, end: node.end }, "");
-}
-
-/** The conditions that `&&` joins. */
-function conjunctsOf(condition: Expression): Expression[] {
-  const conjuncts: Expression[] = [];
-  const pending = [condition];
-  for (let next = pending.pop(); next; next = pending.pop()) {
-    const node = unparen(next);
-    if (node.type === "Binary" && node.op === "&&") pending.push(node.right, node.left);
-    else conjuncts.push(node);
+  const left = unparen(both.left);
+  const before = left.type === "Binary" && left.op === "&&" ? unparen(left.right) : left;
+  if (before.type !== "Binary" || !isEquality(before)) return undefined;
+  const tested = otherSide(before, isNullLit);
+  const isSameTest = (before.op === "!=") === (node.op === "!=");
+  if (!tested || !isSameTest || ctx.text(unparen(tested)) !== ctx.text(unparen(date))) {
+    return undefined;
   }
-  return conjuncts;
+  return rewrite(ctx, 'Remove the comparison with ""', { start: both.left.end, end: node.end }, "");
 }
 
 const sizeVsCount: LintRule = {
@@ -225,7 +208,7 @@ const lookupTextMethod: LintRule = {
     }
     for (const entry of ctx.each("Binary")) {
       const { node } = entry;
-      const lookup = isEquality(node) ? comparedWith(node, isDisplayText) : null;
+      const lookup = isEquality(node) ? otherSide(node, isDisplayText) : null;
       const name = singleLookup(ctx, entry, lookup);
       if (name === null) continue;
       const detail = `\`${name}\` holds a record ID, not display text`;
@@ -376,7 +359,7 @@ function* textFieldsVsNull(
     let handled: ReadonlySet<string> | null = null;
     for (const node of nodes) {
       if (node.type !== "Binary" || !ops.includes(node.op)) continue;
-      const named = namedField(ctx, form, comparedWith(node, isNullLit));
+      const named = namedField(ctx, form, otherSide(node, isNullLit));
       if (!named || !isTextField(named.field)) continue;
       handled ??= emptyTextHandled(nodes);
       if (!handled.has(named.name)) yield { comparison: node, form, name: named.name };
@@ -393,7 +376,7 @@ function emptyTextHandled(nodes: readonly SyntaxNode[]): ReadonlySet<string> {
   const names = new Set<string>();
   for (const node of nodes) {
     let tested: Expression | null = null;
-    if (node.type === "Binary") tested = comparedWith(node, isEmptyString);
+    if (node.type === "Binary") tested = otherSide(node, isEmptyString);
     else if (node.type === "Call" && methodName(node) === "isempty") tested = receiver(node);
     const name = unparen(tested);
     if (name?.type === "Ident") names.add(name.name);
