@@ -2,6 +2,7 @@
 import type { SyncRun } from "@torvel/contracts/sync/sync-run";
 import type { ServiceContext } from "../../core/service-context.ts";
 import { TorvelError } from "../../core/torvel-error.ts";
+import { withTimeout } from "../../core/with-timeout.ts";
 import { createImports, validateDsPath } from "./ds-import.ts";
 import { createFullSync } from "./full-sync.ts";
 import { recoverInterrupted } from "./interrupted-runs.ts";
@@ -48,12 +49,7 @@ export function createSyncService(ctx: ServiceContext) {
   }
 
   async function shutdown(): Promise<void> {
-    let timer: NodeJS.Timeout | undefined;
-    const patience = new Promise<void>((resolve) => {
-      timer = setTimeout(resolve, SHUTDOWN_MS);
-    });
-    await Promise.race([stopRuns([...runs.active.values()]), patience]);
-    clearTimeout(timer);
+    await withTimeout(stopRuns([...runs.active.values()]), SHUTDOWN_MS);
   }
 
   return {
