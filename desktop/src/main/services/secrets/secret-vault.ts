@@ -137,10 +137,11 @@ export function createSecretVault(
       .all(workspaceId);
   }
 
-  async function allValues(workspaceId: string): Promise<string[]> {
+  /** Those that can be read: while the keys are locked, at least the ones that were read before. */
+  async function readableValues(workspaceId: string): Promise<string[]> {
     const values: string[] = [];
     for (const placeholder of placeholdersOf(workspaceId)) {
-      const value = await read(workspaceId, placeholder);
+      const value = await read(workspaceId, placeholder).catch(() => null);
       if (value !== null) values.push(value);
     }
     return values;
@@ -157,7 +158,7 @@ export function createSecretVault(
     store,
     valueOf,
     peek,
-    allValues,
+    readableValues,
     unknownPlaceholders,
     vaultSize: (workspaceId: string) => placeholdersOf(workspaceId).length,
   };

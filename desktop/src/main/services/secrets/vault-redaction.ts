@@ -23,7 +23,7 @@ export interface RedactionParts {
 export function createVaultRedaction({ log, vault, scan, placeholderFor }: RedactionParts) {
   async function findAndReplace(workspaceId: string, text: string): Promise<Redaction> {
     const key = vault.installationKey();
-    const known = await vault.allValues(workspaceId).catch(() => []);
+    const known = await vault.readableValues(workspaceId);
     const long = known.filter((value) => value.length >= MIN_KNOWN_VALUE);
     const copies = findKnownValues(text, long).map(asFinding);
     return redactText(text, [...scan(text), ...copies], (value) => placeholderFor(key, value));

@@ -94,6 +94,14 @@ test("a locked keychain lets no secret out", async () => {
   await expect(locked.redactKnown("w1", `apiKey = "${KEY}";`)).rejects.toThrow("unlock");
 });
 
+test("a value that can't be read takes none of the known ones with it", async () => {
+  const { state, secrets, restart } = createSecrets();
+  await secrets.redact("w1", `apiKey = "${KEY}";`);
+  await restart().redact("w1", `apiKey = "${OTHER_KEY}";`);
+  state.broken = true;
+  expect((await secrets.redact("w1", `Why does ${KEY} fail?`)).text).not.toContain(KEY);
+});
+
 test("a recovery copy keeps what the vault could not give back", async () => {
   const { ctx, secrets } = createSecrets();
   const draft = `apiKey = "${KEY}"; password = "${OTHER_KEY}";`;
