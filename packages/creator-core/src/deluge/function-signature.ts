@@ -1,4 +1,5 @@
 /** Finds the signature of a function's text, which comments and blank lines may precede. */
+import { toLf } from "./line-feeds.ts";
 import { parseSignature, type Signature } from "./signature.ts";
 
 export interface LocatedSignature extends Signature {
@@ -8,7 +9,7 @@ export interface LocatedSignature extends Signature {
 
 /** Reads the first meaningful line only; null when that is no signature. */
 export function functionSignatureOf(code: string): LocatedSignature | null {
-  const lines = code.replace(/^\ufeff/, "").split(/\r\n?|\n/);
+  const lines = toLf(code).split("\n");
   for (let index = 0; index < lines.length; index += 1) {
     let text = (lines[index] ?? "").trim();
     if (text.startsWith("/*")) {

@@ -1,6 +1,5 @@
 /** The example feature's documents. What they tell of components is taken from the components. */
-import { renderReportBlock } from "../ds/write-components.ts";
-import { Lines } from "../ds/write-components.ts";
+import { Lines, renderReportBlock } from "../ds/write-components.ts";
 import { emitAction, emitFormWorkflow, emitSchedule } from "../ds/write-document.ts";
 import { fieldDefToSpec } from "../fields/field-definitions.ts";
 import { fieldTypeLabel } from "../fields/field-types.ts";
@@ -13,7 +12,12 @@ import type {
   DsSchedule,
 } from "../model/app-model.ts";
 import { REFUND_STATUSES } from "./golden-after.ts";
-import { FUNCTION_PLAN, GOLDEN_PROMPT, GOLDEN_SUMMARY } from "./golden-outline.ts";
+import {
+  FUNCTION_PLAN,
+  GOLDEN_PROMPT,
+  GOLDEN_SUMMARY,
+  REQUEST_LIFECYCLE,
+} from "./golden-outline.ts";
 import { SAMPLE_FORMS } from "./sample-forms.ts";
 
 interface Components {
@@ -291,17 +295,6 @@ const ORDER_LIFECYCLE = `Delivered ──> Refund Pending ──> Refunded      
                   │   ▲     └──> Partially Refunded  (a part of it)
                   │   └──────────────┘ another request
                   └──> Delivered                     (rejected)`;
-
-const REQUEST_LIFECYCLE = `stateDiagram-v2
-    [*] --> Submitted
-    Submitted --> Rejected: policy
-    Submitted --> Pending_Approval: over the threshold
-    Submitted --> Approved: up to the threshold
-    Pending_Approval --> Approved
-    Pending_Approval --> Rejected
-    Approved --> Refunded
-    Approved --> Failed
-    Failed --> Refunded: retry`;
 
 function implementationGuide({ workflows, actions, schedules, reports }: Components): string {
   const exported = (section: string, emit: (w: Lines) => void): string => {

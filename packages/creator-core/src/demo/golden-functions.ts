@@ -10,7 +10,7 @@ list Orders.Allowed_Transitions(string current_status)
     transitions.put("Pending Payment", {"Paid", "Picking", "On Hold", "Cancelled"});
     transitions.put("Paid", {"Picking", "On Hold", "Cancelled"});
     transitions.put("On Hold", {"Pending Payment", "Paid", "Picking", "Cancelled"});
-    transitions.put("Picking", {"Shipped", "On Hold", "Cancelled"});
+    transitions.put("Picking", {"Shipped", "Cancelled"});
     transitions.put("Shipped", {"Delivered"});
     // A refund request holds the order until it is paid out, or puts it back.
     transitions.put("Delivered", {"Refund Pending"});

@@ -7,6 +7,19 @@ export const GOLDEN_PROMPT =
 export const GOLDEN_SUMMARY =
   "Customers request refunds on delivered orders through a new Refund Requests form. Requests up to $200 are approved and paid out automatically; larger ones wait for a manager, and every approved refund updates the order, the customer metrics and the customer by email.";
 
+/** The states of a refund request, as a Mermaid diagram. */
+export const REQUEST_LIFECYCLE = `stateDiagram-v2
+    [*] --> Submitted
+    Submitted --> Rejected: policy
+    Submitted --> Pending_Approval: over the threshold
+    Submitted --> Approved: up to the threshold
+    Pending_Approval --> Approved: Approve Refund
+    Pending_Approval --> Rejected: Reject Refund
+    Approved --> Refunded: paid out
+    Approved --> Failed: gateway error
+    Failed --> Refunded: Retry Payout
+    Failed --> Failed: fails again`;
+
 export interface PlannedFunction {
   qname: string;
   change: ChangeKind;

@@ -19,6 +19,7 @@ import {
   FUNCTION_PLAN,
   GOLDEN_SUMMARY,
   type PlannedFunction,
+  REQUEST_LIFECYCLE,
   SCHEDULE_NAME,
   WORKFLOWS,
 } from "./golden-outline.ts";
@@ -582,17 +583,7 @@ export const GOLDEN_APPROACH = `Build on what Dure Voz already has instead of a 
 - **Configuration is data.** Limits, approvers and templates are settings rows read with \`Helper.Get_Setting*\`.
 
 \`\`\`mermaid
-stateDiagram-v2
-    [*] --> Submitted
-    Submitted --> Rejected: policy
-    Submitted --> Pending_Approval: over the threshold
-    Submitted --> Approved: up to the threshold
-    Pending_Approval --> Approved: Approve Refund
-    Pending_Approval --> Rejected: Reject Refund
-    Approved --> Refunded: paid out
-    Approved --> Failed: gateway error
-    Failed --> Refunded: Retry Payout
-    Failed --> Failed: fails again
+${REQUEST_LIFECYCLE}
 \`\`\``;
 
 export const GOLDEN_RISKS: readonly string[] = [

@@ -171,6 +171,27 @@ if(ifnull(input.Order_Number,"") == "")
     ),
   ),
   formWorkflow(
+    "Purchase_Order_Sent",
+    {
+      displayName: "Purchase Order Sent",
+      form: "Purchase_Orders",
+      recordEvent: "on edit",
+      event: "on update of Status",
+      criteria: 'Status == "Sent"',
+    },
+    script(
+      "custom deluge script",
+      `
+stock = Inventory[Product == input.Product && Warehouse == input.Warehouse];
+if(stock.count() > 0)
+{
+	stock.Incoming=ifnull(stock.Incoming,0) + input.Quantity;
+}
+`,
+      "form",
+    ),
+  ),
+  formWorkflow(
     "Ticket_Created",
     {
       displayName: "Ticket Created",
@@ -248,6 +269,18 @@ export const SAMPLE_ACTIONS: DsAction[] = [
     "Cancel Order",
     "Orders",
     'thisapp.Orders.Cancel_Order(input.ID,ifnull(input.Cancel_Reason,"Cancelled by " + zoho.loginuser));',
+  ),
+  recordAction(
+    "Create_Invoice",
+    "Create Invoice",
+    "Orders",
+    `
+invoice_id = thisapp.Invoices.Create_From_Order(input.ID);
+if(invoice_id == 0)
+{
+	alert "No invoice could be made for order " + input.Order_Number + ".";
+}
+`,
   ),
   recordAction(
     "Mark_Delivered",

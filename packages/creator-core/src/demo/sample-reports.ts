@@ -12,7 +12,8 @@ const START_PICKING = menuAction("Start Picking", "Start_Picking", {
 });
 
 const CANCEL_ORDER = menuAction("Cancel Order", "Cancel_Order", {
-  condition: 'Status != "Delivered" && Status != "Cancelled"',
+  condition:
+    'Status == "Pending Payment" || Status == "Paid" || Status == "On Hold" || Status == "Picking"',
   confirmation: "Cancel order ${Order_Number}? The customer is told by e-mail.",
 });
 
@@ -146,6 +147,10 @@ export const SAMPLE_REPORTS: DsReport[] = [
     sortBy: "Order_Date descending",
     customActions: [
       START_PICKING,
+      // An order by check is picked once it is paid, so its invoice goes out before the goods.
+      menuAction("Create Invoice", "Create_Invoice", {
+        condition: 'Payment_Method == "Check" && Status == "Pending Payment"',
+      }),
       menuAction("Mark Delivered", "Mark_Delivered", { condition: 'Status == "Shipped"' }),
       menuAction("Release Hold", "Release_Hold", { condition: 'Status == "On Hold"' }),
       CANCEL_ORDER,

@@ -15,7 +15,7 @@ string Format_Currency(decimal amount)
 		cents = cents * -1;
 	}
 	dollars = (cents / 100).floor().toLong();
-	grouped = dollars.toString().replaceAll("(\d)(?=(\d{3})+$)","$1,");
+	grouped = dollars.toString().replaceAll("([0-9])(?=([0-9]{3})+$)","$1,");
 	return sign + "$" + grouped + "." + thisapp.Helper.Pad_Number(cents - dollars * 100,2);
 }
 

@@ -288,7 +288,7 @@ int Invoices.Create_From_Order(int order_id)
 		due_in_days = 60;
 	}
 	invoice_status = "Draft";
-	if(ifnull(order_rec.Amount_Paid,0.0) >= ifnull(order_rec.Total,0.0))
+	if(ifnull(order_rec.Amount_Paid,0.0) > 0 && order_rec.Amount_Paid >= order_rec.Total)
 	{
 		invoice_status = "Paid";
 	}
@@ -395,7 +395,7 @@ list Orders.Allowed_Transitions(string current_status)
 	transitions.put("Pending Payment",{"Paid","Picking","On Hold","Cancelled"});
 	transitions.put("Paid",{"Picking","On Hold","Cancelled"});
 	transitions.put("On Hold",{"Pending Payment","Paid","Picking","Cancelled"});
-	transitions.put("Picking",{"Shipped","On Hold","Cancelled"});
+	transitions.put("Picking",{"Shipped","Cancelled"});
 	transitions.put("Shipped",{"Delivered"});
 	// Delivered and Cancelled are terminal.
 	if(transitions.containKey(current_status))
@@ -444,7 +444,7 @@ bool Orders.Capture_Payment(int order_id)
 {
 	// Captures the card payment that the web shop authorised at checkout.
 	order_rec = Orders[ID == order_id];
-	if(order_rec.count() == 0 || order_rec.Payment_Method != "Card")
+	if(order_rec.count() == 0 || ifnull(order_rec.Payment_Reference,"") == "")
 	{
 		return false;
 	}

@@ -64,18 +64,19 @@ function parseForm(context: DsContext, linkName: string, item: DsItem, group: Ds
     extra: {},
   };
   for (const part of readGroup(context.source, group)) {
+    const { body } = part;
     const setting = asKeyValue(part.header);
-    if (part.body) {
-      const text = compactInner(groupText(context.source, part.body));
+    if (body) {
+      const text = () => compactInner(groupText(context.source, body));
       const key = normKey(part.header);
-      if (part.body.kind === "(" && FIELD_HEADER.test(normWs(part.header))) {
-        form.fields.push(parseField(context, part, part.body, place));
-      } else if (part.body.kind === "{" && key === "actions") {
-        parseButtons(context, part.body, form.actions, `${place} › actions`);
+      if (body.kind === "(" && FIELD_HEADER.test(normWs(part.header))) {
+        form.fields.push(parseField(context, part, body, place));
+      } else if (body.kind === "{" && key === "actions") {
+        parseButtons(context, body, form.actions, `${place} › actions`);
       } else if (setting) {
-        setEntry(form.extra, setting.key, `${setting.value} ${text}`);
+        setEntry(form.extra, setting.key, `${setting.value} ${text()}`);
       } else {
-        setEntry(form.extra, key || "(group)", text);
+        setEntry(form.extra, key || "(group)", text());
       }
     } else if (!setting) {
       if (part.header !== "") setEntry(form.extra, normKey(part.header), "true");
@@ -166,19 +167,20 @@ function parseField(context: DsContext, item: DsItem, group: DsGroup, formPlace:
   };
 
   for (const part of readGroup(context.source, group)) {
+    const { body } = part;
     const setting = asKeyValue(part.header);
-    if (part.body) {
-      const inner = compactInner(groupInner(context.source, part.body));
+    if (body) {
+      const inner = () => compactInner(groupInner(context.source, body));
       const key = normKey(part.header);
       if (setting) {
         setEntry(field.extra, setting.key, setting.value);
-        setEntry(field.extra, `${setting.key} items`, inner.replaceAll("\n", " "));
-      } else if (key === "description" && part.body.kind === "[") {
-        field.description = parseDescription(context, part.body, `${place} › description`);
-      } else if (part.body.kind === "(" && FIELD_HEADER.test(normWs(part.header))) {
-        nested.push(parseField(context, part, part.body, place));
+        setEntry(field.extra, `${setting.key} items`, inner().replaceAll("\n", " "));
+      } else if (key === "description" && body.kind === "[") {
+        field.description = parseDescription(context, body, `${place} › description`);
+      } else if (body.kind === "(" && FIELD_HEADER.test(normWs(part.header))) {
+        nested.push(parseField(context, part, body, place));
       } else {
-        setEntry(field.extra, key || "(group)", inner);
+        setEntry(field.extra, key || "(group)", inner());
       }
     } else if (setting) {
       applySetting(field, layout, pending, setting.key, setting.value);

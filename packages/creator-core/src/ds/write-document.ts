@@ -5,6 +5,7 @@
 import { SECRET_PLACEHOLDER_RE } from "@torvel/contracts/features/secret-placeholder";
 import { lineFeedsOnly } from "../deluge/line-feeds.ts";
 import { ACME_SECRETS } from "../demo/sample-secrets.ts";
+import { spacesToTabs, withoutBlanksAtEnd } from "../hashes/canonical-code.ts";
 import type {
   AppModel,
   DsAction,
@@ -326,12 +327,8 @@ export function renderActionRaw(
 export function canonicalDeluge(code: string): string {
   return spacesToTabs(lineFeedsOnly(code))
     .split("\n")
-    .map((line) => line.replace(/[ \t]+$/, "").replace(/^(\t*)try$/, "$1try "))
+    .map((line) => withoutBlanksAtEnd(line).replace(/^(\t*)try$/, "$1try "))
     .join("\n");
-}
-
-export function spacesToTabs(code: string): string {
-  return code.replace(/^ +/gm, (run) => tabs(Math.floor(run.length / 4)) + spaces(run.length % 4));
 }
 
 export function emitConnectors(w: Lines, connectors: readonly DsConnector[]): void {

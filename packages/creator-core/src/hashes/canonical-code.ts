@@ -58,11 +58,12 @@ export function canonicalValue(token: DelugeToken): string {
 
 /** A comment without the blanks that a change of its indentation would touch. */
 export function normalizeComment(comment: string): string {
-  if (comment.startsWith("//")) return withoutBlanksAtEnd(comment);
+  const blanks = " \t\u00a0";
+  if (comment.startsWith("//")) return withoutBlanksAtEnd(comment, blanks);
   return comment
     .split("\n")
     .map((line, index) =>
-      withoutBlanksAtEnd(index === 0 ? line : line.replace(/^[ \t\u00a0]+/, "")),
+      withoutBlanksAtEnd(index === 0 ? line : line.replace(/^[ \t\u00a0]+/, ""), blanks),
     )
     .join("\n");
 }
@@ -104,10 +105,9 @@ interface LayoutState {
   insertBlock: "outside" | "header" | "fields";
 }
 
-function spacesToTabs(line: string): string {
-  let spaces = 0;
-  while (line.charAt(spaces) === " ") spaces++;
-  return "\t".repeat(spaces >> 2) + line.slice(spaces - (spaces & 3));
+/** A tab for each four blanks that a line begins with. */
+export function spacesToTabs(code: string): string {
+  return code.replace(/^ +/gm, ({ length }) => "\t".repeat(length >> 2) + " ".repeat(length & 3));
 }
 
 /** Rewrites the code of one line and leaves its comments and strings alone. */
@@ -137,7 +137,7 @@ function rewriteSegments(line: string, state: LayoutState): string {
     written += opener;
     pos += opener.length;
   }
-  return state.open === "string" ? written : withoutBlanksAtEnd(written, " \t");
+  return state.open === "string" ? written : withoutBlanksAtEnd(written);
 }
 
 function commentEnd(line: string, from: number): number {
@@ -178,7 +178,7 @@ function rewriteInsertField(line: string, state: LayoutState): string {
   return line;
 }
 
-function withoutBlanksAtEnd(text: string, blanks = " \t\u00a0"): string {
+export function withoutBlanksAtEnd(text: string, blanks = " \t"): string {
   let end = text.length;
   while (end > 0 && blanks.includes(text.charAt(end - 1))) end--;
   return text.slice(0, end);
