@@ -8,21 +8,18 @@ import { mkdtempSync, readFileSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
-import { chromium } from "playwright-core";
 import type { Page } from "playwright-core";
 import type {} from "../desktop/src/window-bridge/torvel-bridge.ts";
 import { findBrowser } from "../desktop/src/main/platform/browser.ts";
 import { buildChanged } from "./build.ts";
-import { installSystemPackages } from "./system-packages.ts";
+import { installFromSystem } from "./system-packages.ts";
 
 export const MAIN = join(import.meta.dirname, "../desktop/dist/main.js");
 const WINDOW_LIMIT_MS = 30_000;
 
 /** All that the application needs before it can start. */
 export async function prepare(): Promise<void> {
-  if (!findBrowser()) {
-    installSystemPackages(["chromium"], "Torvel shows its window in an installed browser.");
-  }
+  if (!findBrowser()) installFromSystem("browser");
   await buildChanged();
 }
 
@@ -88,19 +85,25 @@ export async function runCommand(page: Page, command: string, args?: unknown): P
   });
 }
 
-/** Looks into the window of an application that was started with a debugging port. */
+/**
+ * Looks into the window of an application that was started with a debugging port, once there is
+ * something to see: before that, the browser throws keys and clicks away.
+ */
 export async function connect(
   userData: string,
-  child: ChildProcess,
+  child?: ChildProcess,
 ): Promise<{ page: Page; disconnect: () => Promise<void> }> {
+  // Loading this takes longer than everything else that `npm start` does.
+  const { chromium } = await import("playwright-core");
   const deadline = Date.now() + WINDOW_LIMIT_MS;
-  while (Date.now() < deadline && child.exitCode === null) {
+  while (Date.now() < deadline && !hasEnded(child)) {
     const port = readPort(join(userData, "browser", "DevToolsActivePort"));
     const browser =
       port && (await chromium.connectOverCDP(`http://127.0.0.1:${port}`).catch(() => null));
     if (browser) {
       for (const page of browser.contexts().flatMap((context) => context.pages())) {
         if (page.url().startsWith("https://torvel.invalid")) {
+          await page.waitForFunction(() => performance.getEntriesByName("first-paint").length > 0);
           return { page, disconnect: () => browser.close() };
         }
       }
@@ -109,8 +112,12 @@ export async function connect(
     await sleep(50);
   }
   throw new Error(
-    child.exitCode === null ? "No window appeared" : `Torvel ended with code ${child.exitCode}`,
+    hasEnded(child) ? `Torvel ended with code ${child?.exitCode}` : "No window appeared",
   );
+}
+
+function hasEnded(child: ChildProcess | undefined): boolean {
+  return child !== undefined && (child.exitCode !== null || child.signalCode !== null);
 }
 
 function readPort(file: string): string | null {

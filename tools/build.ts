@@ -1,19 +1,40 @@
 /**
- * Builds the desktop application into `desktop/dist`. Each half is built only when one of its
- * sources has changed since its last build; `--all` builds both anyway.
+ * Builds the desktop application into `desktop/dist`: the main process with its worker and the
+ * window's bridge, and the window. `--all` builds them even when nothing changed.
  */
-import { createHash } from "node:crypto";
-import { existsSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { build as bundle } from "rolldown";
+import { buildStale } from "./stale-parts.ts";
+import type { Part } from "./stale-parts.ts";
 
 const root = join(import.meta.dirname, "..");
 const dist = join(root, "desktop/dist");
-const shared = ["package-lock.json", "packages/contracts/src", "packages/creator-core/src"];
+const sources = (...paths: string[]) =>
+  ["package-lock.json", "packages/contracts/src", "packages/creator-core/src", ...paths].map(
+    (path) => join(root, path),
+  );
 
+const PARTS: Part[] = [
+  {
+    name: "main",
+    sources: sources("tools/build.ts", "desktop/src/main", "desktop/src/window-bridge"),
+    entry: join(dist, "main.js"),
+    pieces: join(dist, "chunks"),
+    build: buildMain,
+  },
+  {
+    name: "window",
+    sources: sources("desktop/src/renderer"),
+    entry: join(dist, "renderer/index.html"),
+    pieces: join(dist, "renderer"),
+    build: buildWindow,
+  },
+];
+
+/** The bundlers are slow to load, so they come only when there is work. */
 async function buildMain(): Promise<void> {
+  const { build } = await import("rolldown");
   await Promise.all([
-    bundle({
+    build({
       input: {
         main: join(root, "desktop/src/main/main.ts"),
         worker: join(root, "desktop/src/main/worker/worker.ts"),
@@ -23,7 +44,7 @@ async function buildMain(): Promise<void> {
       external: ["better-sqlite3", "@napi-rs/keyring"],
       output: { dir: dist, format: "esm", chunkFileNames: "chunks/[name]-[hash].js" },
     }),
-    bundle({
+    build({
       input: join(root, "desktop/src/window-bridge/bridge.ts"),
       platform: "browser",
       output: { file: join(dist, "window-bridge.js"), format: "iife" },
@@ -39,49 +60,11 @@ async function buildWindow(): Promise<void> {
   });
 }
 
-interface Half {
-  name: string;
-  sources: string[];
-  build: () => Promise<void>;
-}
-
-const HALVES: Half[] = [
-  {
-    name: "main",
-    sources: [...shared, "desktop/src/main", "desktop/src/window-bridge"],
-    build: buildMain,
-  },
-  { name: "window", sources: [...shared, "desktop/src/renderer"], build: buildWindow },
-];
-
-/** A digest of the sources' names, sizes and times: reading them whole would cost more than it saves. */
-function stateOf(sources: string[]): string {
-  const hash = createHash("sha256");
-  const visit = (path: string) => {
-    const stat = statSync(path);
-    if (stat.isDirectory()) {
-      for (const name of readdirSync(path).sort()) visit(join(path, name));
-    } else if (!/\.test\.tsx?$/.test(path)) {
-      hash.update(`${path} ${stat.size} ${stat.mtimeMs}\n`);
-    }
-  };
-  for (const source of sources) visit(join(root, source));
-  return hash.digest("hex");
-}
-
 export async function buildChanged(options: { all?: boolean } = {}): Promise<void> {
-  await Promise.all(
-    HALVES.map(async (half) => {
-      const stamp = join(dist, `.built-${half.name}`);
-      const state = stateOf(half.sources);
-      if (!options.all && existsSync(stamp) && readFileSync(stamp, "utf8") === state) return;
-      const started = performance.now();
-      rmSync(stamp, { force: true });
-      await half.build();
-      writeFileSync(stamp, state);
-      console.log(`Built the ${half.name} half in ${Math.round(performance.now() - started)} ms`);
-    }),
-  );
+  const started = performance.now();
+  const built = await buildStale(PARTS, dist, options);
+  const seconds = ((performance.now() - started) / 1000).toFixed(1);
+  if (built.length > 0) console.log(`Built Torvel in ${seconds} s`);
 }
 
 if (import.meta.main) await buildChanged({ all: process.argv.includes("--all") });

@@ -11,7 +11,7 @@ const CHECKS: Record<string, string[][]> = {
     ["tsc", "-p", "desktop"],
     ["tsc", "-p", "desktop/src/renderer"],
   ],
-  lint: [["oxlint", "--type-aware"]],
+  lint: [["oxlint", "--type-aware", "--quiet"]],
   format: [["oxfmt", "--check", "."]],
   borders: [["node", "tools/check-borders.ts"]],
   tests: [["vitest", "run", "--reporter=minimal"]],

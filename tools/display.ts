@@ -1,10 +1,9 @@
 /** A screen for the window: the machine's own, or a virtual one where there is none. */
 import { spawn } from "node:child_process";
 import type { Readable } from "node:stream";
-import { installSystemPackages, onPath } from "./system-packages.ts";
+import { installFromSystem, onPath } from "./system-packages.ts";
 
 export interface Display {
-  virtual: boolean;
   /** What a program needs in its environment to show on it. */
   env: Record<string, string>;
   close(): void;
@@ -15,12 +14,8 @@ export function hasDisplay(): boolean {
   return Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY);
 }
 
-export function ownDisplay(): Display {
-  return { virtual: false, env: {}, close() {} };
-}
-
 export async function virtualDisplay(size = "1600x1000"): Promise<Display> {
-  if (!onPath("Xvfb")) installSystemPackages(["xvfb"], "A virtual display needs Xvfb.");
+  if (!onPath("Xvfb")) installFromSystem("display");
   const screen = spawn(
     "Xvfb",
     ["-displayfd", "3", "-screen", "0", `${size}x24`, "-nolisten", "tcp"],
@@ -34,5 +29,5 @@ export async function virtualDisplay(size = "1600x1000"): Promise<Display> {
     screen.once("error", reject);
     screen.once("exit", (code) => reject(new Error(`Xvfb ended with code ${code}`)));
   });
-  return { virtual: true, env: { DISPLAY: `:${number}` }, close: () => void screen.kill() };
+  return { env: { DISPLAY: `:${number}` }, close: () => void screen.kill() };
 }

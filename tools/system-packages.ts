@@ -1,10 +1,55 @@
 /**
  * Programs that come from the system, not from npm: a browser, and a virtual display where there
- * is no real one. Debian and Ubuntu get them installed where that needs no password.
+ * is no real one. Debian and Ubuntu get them installed where that needs no password; everybody else
+ * is told the command.
  */
 import { spawnSync } from "node:child_process";
 import { existsSync } from "node:fs";
 import { delimiter, join } from "node:path";
+
+type Wanted = "browser" | "display";
+
+interface Manager {
+  program: string;
+  install: string;
+  packages: Record<Wanted, string>;
+}
+
+const APT: Manager = {
+  program: "apt-get",
+  install: "apt-get install -y --no-install-recommends",
+  packages: { browser: "chromium", display: "xvfb" },
+};
+const MANAGERS: Manager[] = [
+  APT,
+  {
+    program: "dnf",
+    install: "dnf install",
+    packages: { browser: "chromium", display: "xorg-x11-server-Xvfb" },
+  },
+  {
+    program: "zypper",
+    install: "zypper install",
+    packages: { browser: "chromium", display: "xorg-x11-server-Xvfb" },
+  },
+  {
+    program: "pacman",
+    install: "pacman -S",
+    packages: { browser: "chromium", display: "xorg-server-xvfb" },
+  },
+  { program: "apk", install: "apk add", packages: { browser: "chromium", display: "xvfb" } },
+  {
+    program: "brew",
+    install: "brew install --cask",
+    packages: { browser: "google-chrome", display: "xquartz" },
+  },
+];
+
+const WHY: Record<Wanted, string> = {
+  browser:
+    "Torvel shows its window in Chromium, Chrome or Edge, and this machine has none of them.",
+  display: "This machine has no display, and Torvel needs Xvfb to make do without.",
+};
 
 export function onPath(program: string): string | null {
   for (const folder of (process.env.PATH ?? "").split(delimiter)) {
@@ -14,29 +59,38 @@ export function onPath(program: string): string | null {
   return null;
 }
 
-/** Installs the packages, or ends with the one command that does. */
-export function installSystemPackages(packages: string[], why: string): void {
+/** Installs it, or ends with the one command that does. */
+export function installFromSystem(wanted: Wanted): void {
+  const manager = MANAGERS.find(({ program }) => onPath(program));
   const isRoot = process.getuid?.() === 0;
-  const command = ["apt-get", "install", "-y", "--no-install-recommends", ...packages];
-  const manually = `sudo ${command.join(" ")}`;
-  const allowed = isRoot || spawnSync("sudo", ["-n", "true"]).status === 0;
-  if (!onPath("apt-get") || !allowed) {
-    console.error(`${why}\nInstall it with:  ${onPath("apt-get") ? manually : packages.join(" ")}`);
-    process.exit(1);
+  const command = manager && `${manager.install} ${manager.packages[wanted]}`;
+  const mayInstall = isRoot || spawnSync("sudo", ["-n", "true"]).status === 0;
+  if (manager === APT && mayInstall) {
+    console.log(`${WHY[wanted]} Installing it…`);
+    if (installWithApt(APT.packages[wanted], isRoot)) return;
+  } else {
+    console.error(WHY[wanted]);
   }
-  console.log(`${why} Installing ${packages.join(", ")}…`);
-  const run = (args: string[]) => {
-    const [program = "", ...rest] = isRoot ? args : ["sudo", "-n", ...args];
+  const needsSudo = !isRoot && manager?.program !== "brew";
+  console.error(
+    command
+      ? `Install it with this command, then try again:\n\n    ${needsSudo ? "sudo " : ""}${command}\n`
+      : "Install one, then try again.",
+  );
+  process.exit(1);
+}
+
+function installWithApt(name: string, isRoot: boolean): boolean {
+  const run = (command: string) => {
     // Another installation may hold the lock for a while.
-    return spawnSync(program, [...rest, "-o", "DPkg::Lock::Timeout=300"], {
+    const words = [...command.split(" "), "-o", "DPkg::Lock::Timeout=300"];
+    const [program = "", ...args] = isRoot ? words : ["sudo", "-n", ...words];
+    return spawnSync(program, args, {
       stdio: ["ignore", "ignore", "inherit"],
       env: { ...process.env, DEBIAN_FRONTEND: "noninteractive" },
     }).status;
   };
-  if (run(command) === 0) return;
-  run(["apt-get", "update"]);
-  if (run(command) !== 0) {
-    console.error(`That did not work. Try it yourself:  ${manually}`);
-    process.exit(1);
-  }
+  const install = `${APT.install} ${name}`;
+  // A fresh machine knows no packages yet.
+  return run(install) === 0 || (run("apt-get update") === 0 && run(install) === 0);
 }

@@ -7,7 +7,8 @@ export default defineConfig({
   optimizeDeps: { entries: ["**/*.html", "src/**/*.{ts,tsx}", "!**/*.test.*"] },
   build: {
     outDir: "../../dist/renderer",
-    emptyOutDir: true,
+    // A window that is open still loads files of its own build.
+    emptyOutDir: false,
     target: "chrome130",
     // The window is served file by file under a strict policy: no source maps, nothing inlined.
     sourcemap: false,

@@ -14,6 +14,15 @@ export interface Logger {
   child(name: string): Logger;
 }
 
+/**
+ * Whoever runs Torvel from its sources is told of troubles only, or of all from the level that
+ * TORVEL_LOG names.
+ */
+export function chooseLogLevel(packaged: boolean, asked: string | undefined): LogLevel {
+  if (packaged) return "info";
+  return asked && Object.hasOwn(RANK, asked) ? (asked as LogLevel) : "warn";
+}
+
 export function createLogger(
   scope = "main",
   minLevel: LogLevel = "info",

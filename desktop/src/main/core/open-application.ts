@@ -5,6 +5,7 @@ import type { Platform } from "../platform/types.ts";
 import { installAppMenu } from "./app-menu.ts";
 import type { Environment } from "./dev-environment-file.ts";
 import { messageOf } from "./error-shape.ts";
+import { chooseLogLevel } from "./logger.ts";
 import { createMainWindow, focusMainWindow } from "./main-window.ts";
 import { perfMark } from "./performance-log.ts";
 import { installProcessGuards } from "./process-guards.ts";
@@ -52,6 +53,7 @@ export async function openApplication(
     devEnvFile: options.devEnvFile,
     workerPath: existsSync(worker) ? worker : null,
     workspacesRoot: options.workspacesRoot,
+    logLevel: chooseLogLevel(flags.packaged, options.environment["TORVEL_LOG"]),
   });
   quitSequence.cover(ctx, modules);
   perfMark("context-created");
@@ -62,7 +64,10 @@ export async function openApplication(
   registerAll(ctx, modules);
   perfMark("services-registered");
   const missing = ctx.rpc.missing();
-  if (missing.length > 0) ctx.log.warn("RPC methods without handlers", missing);
+  if (missing.length > 0) {
+    // While Torvel is being built this is no trouble, only a list of what is still to do.
+    ctx.log[flags.packaged ? "warn" : "info"]("RPC methods without handlers", missing);
+  }
   loadRpcFixtures(ctx, options.environment);
   wireIpc(ctx, { devServerUrl, isQuitting: quitSequence.isQuitting });
   try {

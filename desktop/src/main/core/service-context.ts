@@ -39,12 +39,12 @@ export interface ServiceContextOptions {
   workerPath: string | null;
   /** Null: the usual place. */
   workspacesRoot: string | null;
-  logLevel?: LogLevel;
+  logLevel: LogLevel;
 }
 
 export function createServiceContext(options: ServiceContextOptions): ServiceContext {
   const { flags, platform, version } = options;
-  const log = createLogger("main", options.logLevel ?? (flags.e2e ? "warn" : "info"));
+  const log = createLogger("main", options.logLevel);
   const paths = resolvePaths(options.userData, {
     e2e: flags.e2e,
     workspacesRoot: options.workspacesRoot,

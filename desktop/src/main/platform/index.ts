@@ -1,6 +1,5 @@
 /** The platform over an installed browser: the only place that puts its parts together. */
 import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
-import type { Server } from "node:net";
 import { dirname, join } from "node:path";
 import { findBrowser } from "./browser.ts";
 import { createChannelTable } from "./channels.ts";
@@ -9,6 +8,7 @@ import { createDialogs } from "./dialogs.ts";
 import { EMPTY_PAGE, createFace } from "./face.ts";
 import type { Face } from "./face.ts";
 import { lockInstance } from "./instance-lock.ts";
+import type { InstanceLock } from "./instance-lock.ts";
 import { createLife } from "./life.ts";
 import { PlatformError } from "./platform-error.ts";
 import { createStringEncryption } from "./strings.ts";
@@ -49,7 +49,7 @@ export function createPlatform(
   const theme = rememberTheme(join(options.userData, "system-theme"));
   const windows = new Map<number, LayerWindow>();
   const exit = options.exit ?? ((code: number) => process.exit(code));
-  let lock: Server | null = null;
+  let lock: InstanceLock | null = null;
   let lastWindowId = 0;
 
   const { life, notices } = createLife({
@@ -60,7 +60,7 @@ export function createPlatform(
     ready: face.start,
     hasWindow: () => windows.size > 0,
     end() {
-      lock?.close();
+      lock?.release();
       void face.close().finally(() => exit(0));
     },
   });

@@ -22,7 +22,7 @@ test("a second start reaches the first", async () => {
   expect(first).not.toBeNull();
   expect(await lockInstance(folder, () => {})).toBeNull();
   await told.promise;
-  first?.close();
+  first?.release();
 });
 
 test("of many starts at once one wins, also after an instance was killed", async () => {
@@ -37,7 +37,7 @@ test("of many starts at once one wins, also after an instance was killed", async
   await new Promise((resolve) => killed.once("exit", resolve));
 
   const starts = await Promise.all(Array.from({ length: 8 }, () => lockInstance(folder, () => {})));
-  const winners = starts.filter((server) => server !== null);
+  const winners = starts.filter((lock) => lock !== null);
   expect(winners).toHaveLength(1);
-  for (const server of winners) server.close();
+  for (const lock of winners) lock.release();
 });

@@ -7,6 +7,7 @@
 import { createHash } from "node:crypto";
 import { constants } from "node:fs";
 import { mkdir, open, realpath, rm } from "node:fs/promises";
+import type { FileHandle } from "node:fs/promises";
 import { connect, createServer } from "node:net";
 import type { Server } from "node:net";
 import { tmpdir } from "node:os";
@@ -16,18 +17,23 @@ import { setTimeout as sleep } from "node:timers/promises";
 /** macOS: open the file only if nobody else has it open this way. */
 const O_EXLOCK = 0x20;
 
+export interface InstanceLock {
+  release(): void;
+}
+
 /** Null when another instance holds the folder; that one has then been told of this start. */
 export async function lockInstance(
   userData: string,
   onSecondStart: () => void,
-): Promise<Server | null> {
+): Promise<InstanceLock | null> {
   await mkdir(userData, { recursive: true });
   const folder = await realpath(userData);
   const address = addressOf(folder);
-  const mayListen = process.platform !== "darwin" || (await lockFile(folder, address));
+  const isMac = process.platform === "darwin";
+  const file = isMac ? await lockFile(folder, address) : null;
   for (;;) {
-    const server = mayListen ? await listen(address, onSecondStart) : null;
-    if (server) return server;
+    const server = !isMac || file ? await listen(address, onSecondStart) : null;
+    if (server) return lockOf(server, file);
     if (await reaches(address)) return null;
     // The other one is just coming up, or going.
     await sleep(20);
@@ -42,20 +48,30 @@ function addressOf(folder: string): string {
 }
 
 /** On macOS the socket is a file that outlives its process, so a lock decides who may remove it. */
-async function lockFile(folder: string, socket: string): Promise<boolean> {
+async function lockFile(folder: string, socket: string): Promise<FileHandle | null> {
   const flags = constants.O_RDWR | constants.O_CREAT | constants.O_NONBLOCK | O_EXLOCK;
   try {
-    lockedFiles.push(await open(join(folder, "instance.lock"), flags));
+    const file = await open(join(folder, "instance.lock"), flags);
+    await rm(socket, { force: true });
+    return file;
   } catch (error) {
-    if ((error as NodeJS.ErrnoException).code === "EAGAIN") return false;
+    if ((error as NodeJS.ErrnoException).code === "EAGAIN") return null;
     throw error;
   }
-  await rm(socket, { force: true });
-  return true;
 }
 
-/** Held until the process ends: a forgotten file would be closed, and its lock with it. */
-const lockedFiles: unknown[] = [];
+/** A forgotten file would be closed, and its lock with it. */
+const lockedFiles = new Set<FileHandle>();
+
+function lockOf(server: Server, file: FileHandle | null): InstanceLock {
+  if (file) lockedFiles.add(file);
+  return {
+    release() {
+      server.close();
+      if (file && lockedFiles.delete(file)) void file.close();
+    },
+  };
+}
 
 function listen(address: string, onSecondStart: () => void): Promise<Server | null> {
   return new Promise((resolve, reject) => {
