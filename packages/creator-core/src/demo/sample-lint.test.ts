@@ -1,7 +1,6 @@
 import { expect, test } from "vitest";
 import type { LintField, LintSchema, ScriptKind } from "../deluge/lint/diagnostic.ts";
 import { lintDeluge } from "../deluge/lint/engine.ts";
-import { ALL_RULES } from "../deluge/lint/registry.ts";
 import type { AppModel, DsField, DsWorkflowAction } from "../model/app-model.ts";
 import { GOLDEN_FUNCTIONS } from "./golden-plan.ts";
 import { buildAcmeOpsVariant } from "./golden-variants.ts";
@@ -77,27 +76,27 @@ function scriptsOf(model: AppModel): Script[] {
   ];
 }
 
-/** Errors that a developer would see, as "<rule> in <script>". */
-function errorsIn(model: AppModel, scripts = scriptsOf(model)): string[] {
+/** What a developer would see, as "<rule> in <script>". */
+function findingsIn(model: AppModel, scripts = scriptsOf(model)): string[] {
   const schema = schemaOf(model);
   return scripts.flatMap(({ name, code, ...options }) =>
-    lintDeluge(code, { schema, throwOnRuleError: true, ...options })
-      .filter(({ severity }) => severity === "error")
-      .map(({ ruleId }) => `${ruleId} in ${name}`),
+    lintDeluge(code, { schema, throwOnRuleError: true, ...options }).map(
+      ({ ruleId }) => `${ruleId} in ${name}`,
+    ),
   );
 }
 
-test("the linter finds the planted faults in the sample and no other error", () => {
-  const rules = new Set(ALL_RULES.map(({ id }) => id));
-  const planted = [
+test("the linter finds the planted faults in the sample and nothing else", () => {
+  expect(findingsIn(buildAcmeOpsVariant("pristine")).toSorted()).toEqual([
     "DLG004 in Integrations.Fetch_Exchange_Rate",
+    "DLG036 in Integrations.Legacy_Payment_Alert",
     "DLG101 in Inventory.Stock_For_Warehouse",
     "DLG104 in Test.Smoke_Notifications",
-  ].filter((fault) => rules.has(fault.slice(0, 6)));
-  expect(errorsIn(buildAcmeOpsVariant("pristine")).toSorted()).toEqual(planted);
+    "DLG112 in Integrations.Legacy_Payment_Alert",
+  ]);
 });
 
-test("the example feature's drafts have no error in the application that they make", () => {
+test("the example feature's drafts have no fault in the application that they make", () => {
   const model = buildAcmeOpsVariant("golden-applied");
   const drafts = GOLDEN_FUNCTIONS.map(({ qname, code }): Script => ({
     name: qname,
@@ -105,5 +104,5 @@ test("the example feature's drafts have no error in the application that they ma
     code,
   }));
   expect(drafts).toHaveLength(15);
-  expect(errorsIn(model, drafts)).toEqual([]);
+  expect(findingsIn(model, drafts)).toEqual([]);
 });
