@@ -96,7 +96,7 @@ test("rows are unique, in order, and each rule's examples behave", () => {
     const schema = row.needsSchema ? EXAMPLE_SCHEMA : null;
     const options = { schema, ...EXAMPLE_OPTIONS[row.id] };
     expect(idsOf(row.bad, options), `${row.id} finds its bad example`).toContain(row.id);
-    expect(idsOf(row.good, options), `${row.id} accepts its good example`).not.toContain(row.id);
+    expect(idsOf(row.good, options), `${row.id} has a good example`).toEqual([]);
   }
 });
 
