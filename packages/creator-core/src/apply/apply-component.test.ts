@@ -225,14 +225,15 @@ test("new forms stand in Creator's order, in the export and in its layouts", () 
 });
 
 test("a changed report's columns reach its quick views", () => {
-  const component = { ...COMPONENTS.report, name: "All_Invoices", form: "Invoices" };
+  const columns = ["Customer.Company_Name as 'Customer'", `Total as 'The "net" total'`];
+  const component = { ...COMPONENTS.report, name: "All_Invoices", form: "Invoices", columns };
   const { filter: _, sort: __, ...columnsOnly } = component;
   const { model } = apply({ ...columnsOnly, change: "modify" });
   const web = model.rawSections.find(({ name }) => name === "web")?.text ?? "";
   const fields = /report All_Invoices\n[^]*?fields\n\s*\(\n([^]*?)\n\s*\)/.exec(web)?.[1];
   expect(fields?.split("\n").map((line) => line.trim())).toEqual([
     'Customer.Company_Name as "Customer"',
-    "Total",
+    String.raw`Total as "The \"net\" total"`,
   ]);
   const report = model.reports.find(({ linkName }) => linkName === "All_Invoices");
   expect(report?.customActions).toHaveLength(2);

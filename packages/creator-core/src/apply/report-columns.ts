@@ -1,4 +1,5 @@
 /** Report columns as features name them, and the copies that an application's layouts keep of them. */
+import { columnText } from "../ds/write-components.ts";
 import type { DsRawSection, DsReport, DsReportColumn } from "../model/app-model.ts";
 
 const COLUMN = /^\s*([A-Za-z_]\w*(?:\.[A-Za-z_]\w*)*)(?:\s+as\s+(?:"([^"]*)"|'([^']*)'))?\s*$/i;
@@ -45,8 +46,6 @@ function withColumns(text: string, report: Pick<DsReport, "linkName" | "columns"
   const indent = /^\s*/.exec(lines[open] ?? "")?.[0] ?? "";
   const close = lines.indexOf(`${indent})`, open + 1);
   if (close < 0 || close >= end) return text;
-  const columns = report.columns.map(
-    ({ field, label }) => `${indent}\t${field}${label ? ` as "${label}"` : ""}`,
-  );
+  const columns = report.columns.map((column) => `${indent}\t${columnText(column)}`);
   return [...lines.slice(0, open + 1), ...columns, ...lines.slice(close)].join("\n");
 }

@@ -1,5 +1,6 @@
 /** The example feature's documents. What they tell of components is taken from the components. */
 import { Lines, renderReportBlock } from "../ds/write-components.ts";
+import { dsQuote } from "../ds/values.ts";
 import { emitAction, emitFormWorkflow, emitSchedule } from "../ds/write-document.ts";
 import { fieldDefToSpec } from "../fields/field-definitions.ts";
 import { fieldTypeLabel } from "../fields/field-types.ts";
@@ -285,8 +286,7 @@ const SEED_FUNCTION = [
   "void Test.Seed_Refund_Settings()",
   "{",
   ...SETTINGS_SEED.map(
-    ([key, value]) =>
-      `    thisapp.Helper.Set_Setting("${key}", "${value.replaceAll('"', '\\"')}");`,
+    ([key, value]) => `    thisapp.Helper.Set_Setting("${key}", ${dsQuote(value)});`,
   ),
   "}",
 ].join("\n");

@@ -1,4 +1,5 @@
 /** The sections of the sample's export that Torvel keeps as text: permissions, looks and layouts. */
+import { columnText } from "../ds/write-components.ts";
 import type {
   DsConnection,
   DsConnector,
@@ -116,12 +117,7 @@ function layoutSection(
         block(`report ${linkName}`, [
           ...group("quickview", [
             ...group("layout", [
-              ...group("datablock1", [
-                ...group(
-                  "fields",
-                  columns.map(({ field, label }) => `${field}${label ? ` as "${label}"` : ""}`),
-                ),
-              ]),
+              ...group("datablock1", [...group("fields", columns.map(columnText))]),
             ]),
           ]),
         ]),

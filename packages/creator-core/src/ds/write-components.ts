@@ -13,6 +13,7 @@ import type {
   DsLookup,
   DsPage,
   DsReport,
+  DsReportColumn,
 } from "../model/app-model.ts";
 import { dsQuote } from "./values.ts";
 
@@ -355,6 +356,11 @@ export function emitForm(w: Lines, form: DsForm): void {
   w.line(`${tabs(2)}}`);
 }
 
+/** A column as reports and layouts list it. */
+export function columnText({ field, label }: Pick<DsReportColumn, "field" | "label">): string {
+  return label ? `${field} as ${dsQuote(label)}` : field;
+}
+
 /** The text of one report, which the model keeps beside the report's structured members. */
 export function renderReportBlock(report: Omit<DsReport, "raw">): string {
   const w = new Lines();
@@ -366,7 +372,7 @@ export function renderReportBlock(report: Omit<DsReport, "raw">): string {
   w.line(report.criteria ? `${rows}  [${report.criteria}]  ` : `${rows}    `);
   w.line(`${T3}(`);
   for (const column of report.columns) {
-    w.line(`${T4}${column.field}${column.label ? ` as ${dsQuote(column.label)}` : ""}`);
+    w.line(T4 + columnText(column));
     const options = Object.entries(column.options ?? {});
     if (options.length > 0) {
       w.line(`${T4}(`);
