@@ -54,10 +54,18 @@ async function buildMain(): Promise<void> {
 
 async function buildWindow(): Promise<void> {
   const { build } = await import("vite");
-  await build({
-    configFile: join(root, "desktop/src/renderer/vite.config.ts"),
-    logLevel: "warn",
-  });
+  const environment = process.env.NODE_ENV;
+  // A test that builds would else get the slow development build of React, and users after it.
+  process.env.NODE_ENV = "production";
+  try {
+    await build({
+      configFile: join(root, "desktop/src/renderer/vite.config.ts"),
+      logLevel: "warn",
+    });
+  } finally {
+    if (environment === undefined) delete process.env.NODE_ENV;
+    else process.env.NODE_ENV = environment;
+  }
 }
 
 export async function buildChanged(options: { all?: boolean } = {}): Promise<void> {
