@@ -30,6 +30,7 @@ test.each<[RpcMethod, unknown, string]>([
   ["app.getState", {}, ""],
   ["app.getState", null, ""],
   ["app.pickFolder", undefined, ""],
+  ["app.pickFolder", [], ""],
   ["threads.setModel", { threadId: "t" }, "model"],
   [
     "threads.setModel",
@@ -70,10 +71,20 @@ test.each<[RpcMethod, unknown, string]>([
   expect(check(method, params)).toMatchObject({ ok: false, problems: [{ message: reason }] });
 });
 
-test("no key of a settings patch is lost on the way", () => {
-  const params = { patch: { constructor: 1 } };
-  expect(check("settings.update", params)).toEqual({ ok: true, value: params });
-  expect(check("settings.update", { patch: [] }).ok).toBe(false);
+test("no name that a user chose is lost on the way", () => {
+  const odd: object = JSON.parse('{ "constructor": "1", "__proto__": "2", "prototype": "3" }');
+  for (const params of [{ patch: odd }, { workspaceId, qname: "f", args: odd }]) {
+    const checked = check("patch" in params ? "settings.update" : "zoho.prepareRun", params);
+    expect(JSON.stringify(checked)).toBe(JSON.stringify({ ok: true, value: params }));
+  }
+});
+
+test("a map's problems are named by its keys", () => {
+  const args = { ["n".repeat(201)]: "", total: 5 };
+  const checked = check("zoho.prepareRun", { workspaceId, qname: "f", args });
+  expect(checked.ok ? [] : checked.problems.map((problem) => problem.path)).toEqual(
+    Object.keys(args).map((name) => `args.${name}`),
+  );
 });
 
 test("a handler gets the defaults, and nothing it didn't ask for", () => {

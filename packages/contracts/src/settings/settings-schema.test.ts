@@ -52,6 +52,7 @@ test.each<[string, unknown]>([
   ["appearance.uiScale", { appearance: { uiScale: 1.05 } }],
   ["appearance.codeFontSize", { appearance: { codeFontSize: "12" } }],
   ["agent", { agent: null }],
+  ["agent.budgets", { agent: { budgets: [] } }],
   ["agent.budgets.threadSoftUsd", { agent: { budgets: { threadSoftUsd: -1 } } }],
   ["agent.autoApplyMaxPasses", { agent: { autoApplyMaxPasses: 4 } }],
   ["agent.savedPrompts.1.name", { agent: { savedPrompts: [prompt, { ...prompt, name: "Fix" }] } }],

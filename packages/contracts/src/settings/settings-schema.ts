@@ -1,6 +1,8 @@
 /** The user's preferences: one record, whole at any time, because every key has a default. */
 import * as v from "valibot";
 import { pushPolicySchema } from "../features/change-vocabulary.ts";
+import { isJsonObject } from "../json-object.ts";
+import { mapOf } from "../map-of.ts";
 import { modelSelectionSchema } from "../rpc/shared/model-selection.ts";
 
 export const UI_SCALES = [0.9, 1, 1.1] as const;
@@ -42,9 +44,6 @@ const oneOf = <const T extends readonly (string | number)[]>(
 const orNull = <S extends v.GenericSchema>(schema: S) => v.optional(v.nullable(schema), null);
 const modelKeys = (maxLength: number) =>
   v.optional(v.pipe(v.array(v.pipe(v.string(), v.maxLength(200))), v.maxLength(maxLength)), []);
-/** A map with free keys: a patch may add any. */
-const mapOf = <S extends v.GenericSchema>(schema: S) =>
-  v.optional(v.record(v.string(), schema), {});
 
 export const savedPromptSchema = v.object({
   name: v.pipe(v.string(), v.regex(SAVED_PROMPT_NAME)),
@@ -132,8 +131,8 @@ const agent = v.object({
 });
 
 const zoho = v.object({
-  agentRuns: mapOf(v.boolean()),
-  activityData: mapOf(v.boolean()),
+  agentRuns: v.optional(mapOf(v.boolean()), {}),
+  activityData: v.optional(mapOf(v.boolean()), {}),
   updateStrategy: oneOf(["auto", "captured", "editor", "guided"], "auto"),
   maxParallelPushes: integer(1, 5, 3),
   mirrorRoot: orNull(v.string()),
@@ -192,7 +191,7 @@ export const settingsSchema = v.object({
   agent: v.optional(agent, {}),
   zoho: v.optional(zoho, {}),
   notifications: v.optional(notifications, {}),
-  shortcuts: mapOf(v.string()),
+  shortcuts: v.optional(mapOf(v.string()), {}),
   onboarding: v.optional(onboarding, {}),
   appSetup: v.optional(appSetup, {}),
   privacy: v.optional(privacy, {}),
@@ -211,7 +210,7 @@ export function torvelDefaults(): Settings {
 
 /** A stored record from before the theme was kept means the dark one. */
 export function withThemeDefault(raw: Record<string, unknown>): Record<string, unknown> {
-  const stored = raw["appearance"] ?? {};
-  if (typeof stored !== "object" || "theme" in stored) return raw;
+  const stored = "appearance" in raw ? raw["appearance"] : {};
+  if (!isJsonObject(stored) || "theme" in stored) return raw;
   return { ...raw, appearance: { ...stored, theme: "dark" } };
 }

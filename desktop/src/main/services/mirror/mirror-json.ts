@@ -3,6 +3,7 @@
  * definitions that they stand for. The files are the user's to edit, so nothing is taken on trust.
  */
 import { checkRecord } from "@torvel/contracts/check-record";
+import { mapOf } from "@torvel/contracts/map-of";
 import type { ComponentScript } from "@torvel/contracts/mirror/component-detail";
 import type {
   DsFormWorkflow,
@@ -13,7 +14,7 @@ import { lineFeedsOnly } from "@torvel/creator-core/deluge/line-feeds";
 import * as v from "valibot";
 
 const text = v.exactOptional(v.string());
-const extra = v.exactOptional(v.record(v.string(), v.string()));
+const extra = v.exactOptional(mapOf(v.string()));
 
 const actionSchema = v.object({
   kind: v.picklist(["script", "call", "update", "sendmail", "openurl", "field_rule", "raw"]),

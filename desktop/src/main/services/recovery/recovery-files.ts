@@ -7,6 +7,7 @@ import { hash } from "node:crypto";
 import { readdir, readFile } from "node:fs/promises";
 import { join } from "node:path";
 import { checkRecord } from "@torvel/contracts/check-record";
+import { mapOf } from "@torvel/contracts/map-of";
 import type { RecoveryItem } from "@torvel/contracts/rpc/areas/recovery";
 import { recoveryHowSchema } from "@torvel/contracts/rpc/shared/recovery-how";
 import * as v from "valibot";
@@ -34,7 +35,7 @@ const generationSchema = v.object({
 });
 export type RecoveryGeneration = v.InferOutput<typeof generationSchema>;
 
-const byslot = v.record(text, v.pipe(v.number(), v.finite()));
+const byslot = mapOf(v.pipe(v.number(), v.finite()));
 const floorSchema = v.object({
   v: v.literal(1),
   key: text,

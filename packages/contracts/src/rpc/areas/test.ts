@@ -1,11 +1,12 @@
 import * as v from "valibot";
 import { componentRefParam } from "../../creator/component-ref.ts";
+import { mapOf } from "../../map-of.ts";
 import { id, noParams } from "../shared/building-blocks.ts";
 import { rpcFixtureParam } from "../shared/rpc-fixture.ts";
 
 export const testParams = {
   "test.setRpcFixtures": v.object({
-    fixtures: v.record(v.string(), rpcFixtureParam),
+    fixtures: mapOf(rpcFixtureParam),
     /** Forget the earlier ones first. */
     replace: v.optional(v.boolean(), false),
   }),

@@ -1,4 +1,5 @@
 import * as v from "valibot";
+import { mapOf } from "../../map-of.ts";
 import { agentModeSchema, harnessIdSchema } from "../../settings/settings-schema.ts";
 import { id, textUpTo } from "../shared/building-blocks.ts";
 import { modelSelectionParam } from "../shared/model-selection.ts";
@@ -61,7 +62,7 @@ export const threadsParams = {
   "threads.answer": v.object({
     threadId,
     askId: id,
-    answers: v.record(v.string(), v.array(v.string())),
+    answers: mapOf(v.array(v.string())),
   }),
   "threads.approve": v.object({
     threadId,
