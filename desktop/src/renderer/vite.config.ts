@@ -2,9 +2,6 @@ import { defineConfig } from "vite";
 
 export default defineConfig({
   root: import.meta.dirname,
-  // Packages that are found only after the page began to load would bring a second React with them, and
-  // gathered folders are seen too late. So every source file counts as a beginning.
-  optimizeDeps: { entries: ["**/*.html", "src/**/*.{ts,tsx}", "!**/*.test.*"] },
   build: {
     outDir: "../../dist/renderer",
     // A window that is open still loads files of its own build.

@@ -1,6 +1,5 @@
 /**
- * A bridge that answers from a table, for tests and for looking at screens without a main process.
- * It never gets into the shipped page.
+ * A bridge that answers from a table, for tests. It never gets into the shipped page.
  */
 import type { EventTopic, EventTopics } from "@torvel/contracts/event-topics";
 import type { ErrorShape } from "@torvel/contracts/rpc/envelope";
