@@ -1,7 +1,7 @@
 /** A feature: a planned change to one application. Its folder's manifest holds this record. */
 import * as v from "valibot";
 import { componentRefParam } from "../creator/component-ref.ts";
-import { id } from "../rpc/shared/building-blocks.ts";
+import { id, integer } from "../rpc/shared/building-blocks.ts";
 import { dataCenterSchema, featureStatusSchema, pushPolicySchema } from "./change-vocabulary.ts";
 import { featureComponentSchema } from "./feature-components.ts";
 import { featureDisplayIdSchema } from "./feature-display-id.ts";
@@ -27,7 +27,7 @@ export const featureManifestSchema = v.object({
   schemaVersion: v.literal(1),
   id,
   /** Sorts features; an enhancement shares its parent's. */
-  number: v.pipe(v.number(), v.integer(), v.minValue(0)),
+  number: integer(0),
   displayId: v.optional(featureDisplayIdSchema),
   kind: v.optional(featureKindSchema, "feature"),
   parentFeatureId: optionalText,

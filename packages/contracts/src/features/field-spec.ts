@@ -1,8 +1,7 @@
 import * as v from "valibot";
-import { id } from "../rpc/shared/building-blocks.ts";
+import { id, integer } from "../rpc/shared/building-blocks.ts";
 import { fieldTypeSchema } from "./change-vocabulary.ts";
 
-const positive = v.pipe(v.number(), v.integer(), v.minValue(1));
 const flag = v.optional(v.boolean(), false);
 
 /** One form field as a feature plans it. Whoever reads a spec takes only what its type has. */
@@ -25,8 +24,8 @@ export const fieldSpecSchema = v.object({
   formula: v.optional(v.string()),
   /** A currency code; absent means `USD`. */
   currency: v.optional(v.string()),
-  maxChars: v.optional(positive),
-  decimalPlaces: v.optional(v.pipe(v.number(), v.integer(), v.minValue(0))),
+  maxChars: v.optional(integer(1)),
+  decimalPlaces: v.optional(integer(0)),
   helpText: v.optional(v.string()),
   /** The section of the form that the field goes into. */
   section: v.optional(v.string()),

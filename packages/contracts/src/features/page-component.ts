@@ -1,12 +1,12 @@
 import * as v from "valibot";
-import { id } from "../rpc/shared/building-blocks.ts";
+import { id, integer } from "../rpc/shared/building-blocks.ts";
 import { changing } from "./component-base.ts";
 
 const embedKind = v.picklist(["form", "report"]);
 /** Rows count from 1. */
-const row = v.pipe(v.number(), v.integer(), v.minValue(1));
+const row = integer(1);
 /** Absent puts the new row at the end, 0 at the top. */
-const afterRow = v.optional(v.pipe(v.number(), v.integer(), v.minValue(0)));
+const afterRow = v.optional(integer(0));
 
 /** One edit of a page's layout; they are made in order. */
 export const pageLayoutOpSchema = v.variant("op", [

@@ -1,9 +1,10 @@
 /** The user's preferences: one record, whole at any time, because every key has a default. */
 import * as v from "valibot";
+import { idUpTo, integer, textUpTo } from "../rpc/shared/building-blocks.ts";
 import { pushPolicySchema } from "../features/change-vocabulary.ts";
 import { isJsonObject } from "../json-object.ts";
 import { mapOf } from "../map-of.ts";
-import { modelSelectionSchema } from "../rpc/shared/model-selection.ts";
+import { modelKeys, modelSelectionSchema } from "../rpc/shared/model-selection.ts";
 
 export const UI_SCALES = [0.9, 1, 1.1] as const;
 export const HARNESS_IDS = ["max", "smart", "economy"] as const;
@@ -31,24 +32,22 @@ export const onboardingStepSchema = v.picklist([
 export type OnboardingStep = v.InferOutput<typeof onboardingStepSchema>;
 
 const flag = (byDefault: boolean) => v.optional(v.boolean(), byDefault);
-const text = (maxLength: number) => v.optional(v.pipe(v.string(), v.maxLength(maxLength)), "");
+const text = (maxLength: number) => v.optional(textUpTo(maxLength), "");
 const real = (min: number, max: number, byDefault: number) =>
   v.optional(v.pipe(v.number(), v.minValue(min), v.maxValue(max)), byDefault);
-const integer = (min: number, max: number, byDefault: number) =>
-  v.optional(v.pipe(v.number(), v.integer(), v.minValue(min), v.maxValue(max)), byDefault);
+const count = (min: number, max: number, byDefault: number) =>
+  v.optional(integer(min, max), byDefault);
 const usd = v.pipe(v.number(), v.finite(), v.minValue(0));
 const oneOf = <const T extends readonly (string | number)[]>(
   options: T,
   byDefault: NoInfer<T[number]>,
 ) => v.optional(v.picklist(options), byDefault);
 const orNull = <S extends v.GenericSchema>(schema: S) => v.optional(v.nullable(schema), null);
-const modelKeys = (maxLength: number) =>
-  v.optional(v.pipe(v.array(v.pipe(v.string(), v.maxLength(200))), v.maxLength(maxLength)), []);
 
 export const savedPromptSchema = v.object({
   name: v.pipe(v.string(), v.regex(SAVED_PROMPT_NAME)),
   description: text(200),
-  prompt: v.pipe(v.string(), v.minLength(1), v.maxLength(20_000)),
+  prompt: idUpTo(20_000),
   /** The mode to switch to before sending; null keeps the current one. */
   mode: orNull(agentModeSchema),
 });
@@ -84,8 +83,8 @@ const models = v.object({
     {},
   ),
   favorites: v.optional(v.array(v.string()), []),
-  disabledModels: modelKeys(500),
-  optedInDiscoveredModels: modelKeys(200),
+  disabledModels: v.optional(modelKeys(500), []),
+  optedInDiscoveredModels: v.optional(modelKeys(200), []),
 });
 
 const agent = v.object({
@@ -134,12 +133,12 @@ const zoho = v.object({
   agentRuns: v.optional(mapOf(v.boolean()), {}),
   activityData: v.optional(mapOf(v.boolean()), {}),
   updateStrategy: oneOf(["auto", "captured", "editor", "guided"], "auto"),
-  maxParallelPushes: integer(1, 5, 3),
+  maxParallelPushes: count(1, 5, 3),
   mirrorRoot: orNull(v.string()),
-  keepDsSnapshots: integer(1, 500, 30),
-  autoSyncMinutes: integer(0, 1440, 240),
-  autoRefreshMinutes: integer(0, 1440, 15),
-  syncOnOpenIfOlderThanHours: integer(0, 720, 24),
+  keepDsSnapshots: count(1, 500, 30),
+  autoSyncMinutes: count(0, 1440, 240),
+  autoRefreshMinutes: count(0, 1440, 15),
+  syncOnOpenIfOlderThanHours: count(0, 720, 24),
   push: v.optional(v.object({ reuseReadSeconds: oneOf([0, 15, 60, 300], 15) }), {}),
   timestampHeader: v.optional(
     v.object({

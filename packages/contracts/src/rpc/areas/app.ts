@@ -3,7 +3,7 @@ import type { AppInfo, AppState, ShellNotice } from "../../app-state.ts";
 import type { StoredAttachment } from "../../attachment.ts";
 import type { DbRecoveryStatus, RestoreStaged } from "../../database-recovery.ts";
 import { onboardingStepSchema } from "../../settings/settings-schema.ts";
-import { fullAddress, id, noParams, textUpTo } from "../shared/building-blocks.ts";
+import { fullAddress, id, idUpTo, noParams, textUpTo } from "../shared/building-blocks.ts";
 
 const filters = v.optional(
   v.array(v.object({ name: v.string(), extensions: v.array(v.string()) })),
@@ -40,8 +40,8 @@ export const appParams = {
   /** The path was picked or dropped by the user; nothing else can be attached. */
   "app.registerAttachment": v.object({ path: id }),
   "app.saveAttachment": v.object({
-    name: v.pipe(id, v.maxLength(200)),
-    mime: v.pipe(id, v.maxLength(100)),
+    name: idUpTo(200),
+    mime: idUpTo(100),
     base64: textUpTo(MAX_PASTED_BASE64),
   }),
   "app.saveFile": v.object({ defaultPath: v.optional(v.string()), text: v.string(), filters }),

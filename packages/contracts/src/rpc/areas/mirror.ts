@@ -13,10 +13,10 @@ import type {
   SearchHit,
   UsageHit,
 } from "../../mirror/search-results.ts";
-import { id } from "../shared/building-blocks.ts";
+import { id, integer } from "../shared/building-blocks.ts";
 
 const workspaceId = id;
-const limit = v.optional(v.pipe(v.number(), v.integer()));
+const limit = v.optional(integer());
 const kinds = v.optional(v.array(componentKindParam));
 
 export const planGraphParam = v.object({
@@ -24,7 +24,7 @@ export const planGraphParam = v.object({
   /** The plan's components. */
   qnames: v.array(v.string()),
   contextQnames: v.optional(v.array(v.string())),
-  maxNeighbors: v.optional(v.pipe(v.number(), v.integer())),
+  maxNeighbors: v.optional(integer()),
 });
 export type PlanGraphInput = v.InferOutput<typeof planGraphParam>;
 
@@ -35,7 +35,7 @@ export const mirrorParams = {
     qname: id,
     direction: v.optional(v.picklist(["callers", "callees", "both"]), "both"),
     /** Held to 1 to 3. */
-    depth: v.optional(v.pipe(v.number(), v.integer()), 1),
+    depth: v.optional(integer(), 1),
   }),
   "mirror.drift": v.object({ workspaceId }),
   "mirror.getComponent": v.object({ workspaceId, ref: componentRefParam }),

@@ -1,10 +1,6 @@
 import * as v from "valibot";
-import { noParams, textUpTo } from "../shared/building-blocks.ts";
-import { modelProviderParam } from "../shared/model-selection.ts";
-
-/** Each the provider, a colon and the model's id. */
-const modelKeys = (maxLength: number) =>
-  v.optional(v.pipe(v.array(textUpTo(200)), v.maxLength(maxLength)));
+import { noParams } from "../shared/building-blocks.ts";
+import { modelKeys, modelProviderParam } from "../shared/model-selection.ts";
 
 export const modelsParams = {
   "models.catalog": v.optional(
@@ -16,10 +12,10 @@ export const modelsParams = {
   ),
   "models.harnesses": noParams,
   "models.setVisibility": v.object({
-    disable: modelKeys(500),
-    enable: modelKeys(500),
-    optIn: modelKeys(200),
-    optOut: modelKeys(200),
+    disable: v.optional(modelKeys(500)),
+    enable: v.optional(modelKeys(500)),
+    optIn: v.optional(modelKeys(200)),
+    optOut: v.optional(modelKeys(200)),
     resetAffectedRoles: v.optional(v.boolean()),
   }),
   "models.refreshCatalog": noParams,

@@ -1,30 +1,30 @@
 import * as v from "valibot";
-import { id } from "../shared/building-blocks.ts";
+import { id, idUpTo, integer, textUpTo } from "../shared/building-blocks.ts";
 import { recoveryHowSchema, type RecoveryHow } from "../shared/recovery-how.ts";
 
 /** In characters; the longest unsaved text that is kept. */
 export const RECOVERY_MAX_TEXT = 2_000_000;
 
 const workspaceId = id;
-const key = v.pipe(id, v.maxLength(2000));
+const key = idUpTo(2000);
 const revision = v.pipe(v.number(), v.finite());
 /** The editor session that made the copy. */
-const session = v.optional(v.pipe(v.string(), v.maxLength(200)));
+const session = v.optional(textUpTo(200));
 /** One certain copy of the key, instead of the newest. */
-const seq = v.optional(v.pipe(v.number(), v.integer(), v.minValue(0)));
+const seq = v.optional(integer(0));
 
 const recoveryPutParam = v.object({
   workspaceId,
   key,
   scope: v.picklist(["edits", "feature"]),
   featureId: v.optional(v.string()),
-  target: v.pipe(v.string(), v.maxLength(2000)),
-  label: v.pipe(v.string(), v.maxLength(2000)),
+  target: textUpTo(2000),
+  label: textUpTo(2000),
   how: recoveryHowSchema,
   revision,
-  baseHash: v.pipe(v.string(), v.maxLength(200)),
+  baseHash: textUpTo(200),
   session,
-  text: v.pipe(v.string(), v.maxLength(RECOVERY_MAX_TEXT)),
+  text: textUpTo(RECOVERY_MAX_TEXT),
 });
 export type RecoveryPut = v.InferOutput<typeof recoveryPutParam>;
 

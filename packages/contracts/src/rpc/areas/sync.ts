@@ -1,7 +1,7 @@
 import * as v from "valibot";
 import { componentRefParam } from "../../creator/component-ref.ts";
 import type { QuickCheckResult, SyncRun } from "../../sync/sync-run.ts";
-import { id } from "../shared/building-blocks.ts";
+import { id, integer } from "../shared/building-blocks.ts";
 
 const workspaceId = id;
 
@@ -9,7 +9,7 @@ export const syncParams = {
   "sync.cancel": v.object({ runId: id }),
   "sync.history": v.object({
     workspaceId,
-    limit: v.optional(v.pipe(v.number(), v.integer(), v.minValue(1))),
+    limit: v.optional(integer(1)),
   }),
   "sync.importDs": v.object({ workspaceId, path: id }),
   "sync.quickCheck": v.object({ workspaceId }),

@@ -1,7 +1,7 @@
 import * as v from "valibot";
 import { mapOf } from "../../map-of.ts";
 import { agentModeSchema, harnessIdSchema } from "../../settings/settings-schema.ts";
-import { id, textUpTo } from "../shared/building-blocks.ts";
+import { id, idUpTo, integer, textUpTo } from "../shared/building-blocks.ts";
 import { modelSelectionParam } from "../shared/model-selection.ts";
 import { queuedInputParam } from "../shared/queued-input.ts";
 
@@ -44,9 +44,9 @@ export const threadsParams = {
   "threads.cancel": v.object({ threadId }),
   "threads.buildStep": v.object({
     threadId,
-    runId: v.optional(v.pipe(id, v.maxLength(80))),
+    runId: v.optional(idUpTo(80)),
     action: v.picklist(["retry", "answer", "continue"]),
-    stepId: v.optional(v.pipe(id, v.maxLength(40))),
+    stepId: v.optional(idUpTo(40)),
     answer: v.optional(textUpTo(4000)),
   }),
   "threads.removeQueued": v.object({ threadId, queuedId: id }),
@@ -84,7 +84,7 @@ export const threadsParams = {
   "threads.search": v.object({
     workspaceId: id,
     query: v.pipe(v.string(), v.minLength(2)),
-    limit: v.optional(v.pipe(v.number(), v.integer(), v.minValue(1), v.maxValue(100))),
+    limit: v.optional(integer(1, 100)),
   }),
   "threads.contextBreakdown": v.object({ threadId }),
 };

@@ -1,5 +1,5 @@
 import * as v from "valibot";
-import { id } from "../shared/building-blocks.ts";
+import { id, integer } from "../shared/building-blocks.ts";
 
 export const usageParams = {
   "usage.summary": v.object({
@@ -9,7 +9,7 @@ export const usageParams = {
   "usage.ledger": v.object({
     from: v.string(),
     to: v.string(),
-    limit: v.optional(v.pipe(v.number(), v.integer(), v.maxValue(5000))),
+    limit: v.optional(integer(-Infinity, 5000)),
   }),
   "usage.continuePastBudget": v.object({ threadId: id }),
 };

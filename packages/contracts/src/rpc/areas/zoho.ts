@@ -1,7 +1,7 @@
 import * as v from "valibot";
 import { shipTargetParam } from "../../creator/environments.ts";
 import { SCRATCH_CODE_CHAR_CAP } from "../../scratch-code.ts";
-import { id, noParams, textUpTo } from "../shared/building-blocks.ts";
+import { id, idUpTo, integer, noParams, textUpTo } from "../shared/building-blocks.ts";
 import { functionArgumentsParam, typedNameParam } from "../shared/function-arguments.ts";
 
 const workspaceId = id;
@@ -9,20 +9,14 @@ const accountId = id;
 const optionalFlag = v.optional(v.boolean());
 /** The application's link name, where the user had to type it. */
 const typedAppLinkName = v.optional(v.string());
-const integer = (min: number, max: number) =>
-  v.pipe(v.number(), v.integer(), v.minValue(min), v.maxValue(max));
 const texts = (minLength: number, maxLength: number, textLength: number) =>
-  v.pipe(
-    v.array(v.pipe(id, v.maxLength(textLength))),
-    v.minLength(minLength),
-    v.maxLength(maxLength),
-  );
+  v.pipe(v.array(idUpTo(textLength)), v.minLength(minLength), v.maxLength(maxLength));
 
 const MAX_SCRIPT = 2_000_000;
 const scriptEdit = {
   /** The text that the edit started from. */
   base: textUpTo(MAX_SCRIPT),
-  script: v.pipe(id, v.maxLength(MAX_SCRIPT)),
+  script: idUpTo(MAX_SCRIPT),
 };
 const scratchCode = textUpTo(SCRATCH_CODE_CHAR_CAP);
 
@@ -41,10 +35,7 @@ export const zohoParams = {
   "zoho.captureList": noParams,
   "zoho.captureDelete": v.object({ templateId: id }),
   "zoho.captureValidate": v.object({ workspaceId, templateId: id }),
-  "zoho.requestLog": v.optional(
-    v.object({ limit: v.optional(v.pipe(v.number(), v.integer(), v.maxValue(1000))) }),
-    {},
-  ),
+  "zoho.requestLog": v.optional(v.object({ limit: v.optional(integer(-Infinity, 1000)) }), {}),
   "zoho.setWritesEnabled": v.object({
     workspaceId,
     enabled: v.boolean(),

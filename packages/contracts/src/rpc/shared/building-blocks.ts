@@ -6,6 +6,11 @@ export const id = v.pipe(v.string(), v.nonEmpty("must not be empty"));
 
 /** Lengths count UTF-16 units. */
 export const textUpTo = (maxLength: number) => v.pipe(v.string(), v.maxLength(maxLength));
+export const idUpTo = (maxLength: number) => v.pipe(id, v.maxLength(maxLength));
+
+/** A whole number; the bounds are inclusive. */
+export const integer = (min = -Infinity, max = Infinity) =>
+  v.pipe(v.number(), v.integer(), v.minValue(min), v.maxValue(max));
 
 /** An address with its scheme, such as `https:`. */
 export const fullAddress = v.pipe(v.string(), v.url("must be a full address"));

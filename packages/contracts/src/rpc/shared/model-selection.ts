@@ -1,5 +1,5 @@
 import * as v from "valibot";
-import { id } from "./building-blocks.ts";
+import { id, textUpTo } from "./building-blocks.ts";
 
 export const providerParam = v.picklist(["anthropic", "openai", "google", "openrouter", "local"]);
 export type Provider = v.InferOutput<typeof providerParam>;
@@ -20,6 +20,10 @@ export const modelSelectionSchema = v.object({
 export type ModelSelection = v.InferOutput<typeof modelSelectionSchema>;
 
 export const modelSelectionParam = v.object({ ...modelSelectionSchema.entries, modelId: id });
+
+/** Models by provider, a colon and the model's id. */
+export const modelKeys = (maxLength: number) =>
+  v.pipe(v.array(textUpTo(200)), v.maxLength(maxLength));
 
 export function sameSelection(a: ModelSelection, b: ModelSelection): boolean {
   return a.provider === b.provider && a.modelId === b.modelId && a.effort === b.effort;
