@@ -28,6 +28,8 @@ export interface RunningApplication {
   userData: string;
   /** The shell window's page. */
   page: Page;
+  /** The exit code, once the application has ended; null after a signal. */
+  ended: Promise<number | null>;
   /** Ends the application and removes its profile, unless the caller brought one. */
   close(): Promise<void>;
 }
@@ -36,13 +38,15 @@ export interface StartOptions {
   env?: Record<string, string>;
   /** A profile to use again; without it each run gets a new one. */
   userData?: string;
+  /** Another script than the built application's own. */
+  main?: string;
   showLog?: boolean;
 }
 
 /** Starts the application with a profile of its own and a debugging port for its window. */
 export async function startApplication(options: StartOptions = {}): Promise<RunningApplication> {
   const userData = options.userData ?? mkdtempSync(join(tmpdir(), "torvel-run-"));
-  const child = spawn(process.execPath, [MAIN], {
+  const child = spawn(process.execPath, [options.main ?? MAIN], {
     stdio: ["ignore", options.showLog ? "inherit" : "ignore", "inherit"],
     env: {
       ...process.env,
@@ -52,12 +56,13 @@ export async function startApplication(options: StartOptions = {}): Promise<Runn
       ...options.env,
     },
   });
-  const ended = new Promise<void>((resolve) => child.once("exit", () => resolve()));
+  const ended = new Promise<number | null>((resolve) => child.once("exit", resolve));
   const view = await connect(userData, child);
   return {
     process: child,
     userData,
     page: view.page,
+    ended,
     async close() {
       child.kill("SIGTERM");
       await ended;
@@ -103,6 +108,8 @@ export async function connect(
     if (browser) {
       for (const page of browser.contexts().flatMap((context) => context.pages())) {
         if (page.url().startsWith("https://torvel.invalid")) {
+          // Whether the page may go is the application's to answer.
+          page.on("dialog", () => {});
           await page.waitForFunction(() => performance.getEntriesByName("first-paint").length > 0);
           return { page, disconnect: () => browser.close() };
         }
