@@ -169,8 +169,6 @@ export function isLoginUrl(url: string, dc: DataCenter): boolean {
   return dcLoginUrlMatchers(dc).some((matches) => matches(url));
 }
 
-export type CreatorUrls = ReturnType<typeof creatorUrls>;
-
 /** Every address of one application, for people and for the builder's own requests. */
 export function creatorUrls(ref: AppRef) {
   const { builder, live } = hostsFor(ref.dc);

@@ -90,4 +90,3 @@ export const verifySpecSchema = v.variant("method", [
   method("manual", {}),
 ]);
 export type VerifySpec = v.InferOutput<typeof verifySpecSchema>;
-export type VerifyMethod = VerifySpec["method"];

@@ -100,6 +100,8 @@ test.each([
   [`${"a".repeat(40)}/crm`, false],
   ["https://elsewhere.example/jane/crm", false],
   ["-jane/crm", false],
+  ["jane/...git", false],
+  ["jane/.github", true],
 ])("%s names a repository: %s", (text, expected) => {
   expect(checkRecord(githubRepoRef, text).ok).toBe(expected);
 });

@@ -2,14 +2,13 @@
 import type { AppRef } from "../creator/app-ref.ts";
 import type { ShipTarget } from "../creator/environments.ts";
 import type { IndexStats } from "../mirror/index-stats.ts";
+import type { FeaturesFolder } from "../rpc/shared/features-folder.ts";
 
 export type WorkspaceSource =
   | { kind: "live"; accountId: string }
   /** `path` is empty when a project file made the workspace without an export. */
   | { kind: "ds-file"; path: string; importedAt: string }
   | { kind: "demo" };
-
-export type FeaturesFolder = { mode: "inside" } | { mode: "linked"; path: string };
 
 /** Hidden signed-in views, the paired browser extension, or the demo's Creator in memory. */
 export type Transport = "electron" | "extension" | "fixture";

@@ -3,8 +3,8 @@ import { mkdir } from "node:fs/promises";
 import { join } from "node:path";
 import { defaultShipTarget } from "@torvel/contracts/creator/environments";
 import type { WorkspacePatch } from "@torvel/contracts/rpc/areas/workspaces";
+import type { FeaturesFolder } from "@torvel/contracts/rpc/shared/features-folder";
 import {
-  type FeaturesFolder,
   PROVISIONAL_OWNER,
   sameApp,
   type StoredWorkspace,

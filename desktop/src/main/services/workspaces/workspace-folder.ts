@@ -6,11 +6,8 @@ import { chmod, mkdir, readFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { AppRef } from "@torvel/contracts/creator/app-ref";
 import { isJsonObject } from "@torvel/contracts/json-object";
-import type {
-  FeaturesFolder,
-  Workspace,
-  WorkspaceSource,
-} from "@torvel/contracts/workspaces/workspace-record";
+import type { FeaturesFolder } from "@torvel/contracts/rpc/shared/features-folder";
+import type { Workspace, WorkspaceSource } from "@torvel/contracts/workspaces/workspace-record";
 import { atomicWriteFile } from "@torvel/creator-core/files/atomic-write";
 import { initRepo } from "@torvel/creator-core/history/repository";
 import { absoluteUserPath } from "./user-paths.ts";

@@ -12,7 +12,7 @@ const filters = v.optional(
 const MAX_PASTED_BASE64 = 28_000_000;
 
 /** The window's answer when it is asked for unsaved text before closing. */
-export const unsavedReplyParam = v.object({
+const unsavedReplyParam = v.object({
   requestId: id,
   unsaved: v.pipe(
     v.array(v.object({ label: textUpTo(400), scope: v.picklist(["edits", "feature"]) })),

@@ -3,8 +3,7 @@ import type { Workspace } from "../../workspaces/workspace-record.ts";
 import { id, noParams } from "../shared/building-blocks.ts";
 
 /** The sample application untouched, with the sample feature shipped, or with half of it. */
-export const demoVariantParam = v.picklist(["pristine", "golden-applied", "half-applied"]);
-export type DemoVariant = v.InferOutput<typeof demoVariantParam>;
+const demoVariantParam = v.picklist(["pristine", "golden-applied", "half-applied"]);
 
 export const demoParams = {
   "demo.ensureWorkspace": v.optional(

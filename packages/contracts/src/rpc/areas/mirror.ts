@@ -19,7 +19,7 @@ const workspaceId = id;
 const limit = v.optional(integer());
 const kinds = v.optional(v.array(componentKindParam));
 
-export const planGraphParam = v.object({
+const planGraphParam = v.object({
   workspaceId,
   /** The plan's components. */
   qnames: v.array(v.string()),

@@ -2,6 +2,7 @@ import * as v from "valibot";
 import { mapOf } from "../../map-of.ts";
 import { agentModeSchema, harnessIdSchema } from "../../settings/settings-schema.ts";
 import { id, idUpTo, integer, textUpTo } from "../shared/building-blocks.ts";
+import { typedNameParam } from "../shared/function-arguments.ts";
 import { modelSelectionParam } from "../shared/model-selection.ts";
 import { queuedInputParam } from "../shared/queued-input.ts";
 
@@ -69,8 +70,7 @@ export const threadsParams = {
     approvalId: id,
     decision: v.picklist(["approve", "deny"]),
     scope: v.optional(v.picklist(["once", "feature", "workspace"])),
-    /** The function's name, where the user had to type it. */
-    typedName: v.optional(textUpTo(300)),
+    typedName: typedNameParam,
   }),
   "threads.compact": v.object({ threadId }),
   "threads.fork": v.object({

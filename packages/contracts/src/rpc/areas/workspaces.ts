@@ -9,7 +9,7 @@ import { workspaceSourceParam } from "../shared/workspace-source.ts";
 const workspaceId = id;
 
 /** What a user may change of a workspace; a field left out stays as it is. */
-export const workspacePatchParam = v.object({
+const workspacePatchParam = v.object({
   displayName: v.optional(v.pipe(v.string(), v.regex(/\S/, "must not be blank"))),
   transport: v.optional(v.picklist(["electron", "extension"])),
   environmentsEnabled: v.optional(v.boolean()),
