@@ -115,14 +115,15 @@ const schema: LintSchema = {
   functions: Object.fromEntries(scripts.map((_, n) => step(n))),
 };
 
-/** The best of several rounds, after one that lets the engine compile. */
+/** The processor's time in the best of several rounds, after one that lets the engine compile. */
 function milliseconds(work: () => void, rounds = 7): number {
   work();
   let best = Infinity;
   for (let round = 0; round < rounds; round++) {
-    const started = performance.now();
+    const started = process.threadCpuUsage();
     work();
-    best = Math.min(best, performance.now() - started);
+    const { user, system } = process.threadCpuUsage(started);
+    best = Math.min(best, (user + system) / 1000);
   }
   return best;
 }
@@ -151,8 +152,13 @@ for (const [lines, blocks] of [
   [2000, 170],
 ] as const) {
   const script = functionText(1, blocks);
-  const ms = milliseconds(() => lintDeluge(script, { schema }), 20);
+  // The processor's time is counted in steps of some milliseconds.
+  const runs = 100;
+  const ms = milliseconds(() => {
+    for (let run = 0; run < runs; run++) lintDeluge(script, { schema });
+  });
   console.log(
-    `lint about ${lines} lines (${script.split("\n").length})`.padEnd(36) + `${ms.toFixed(1)} ms`,
+    `lint about ${lines} lines (${script.split("\n").length})`.padEnd(36) +
+      `${(ms / runs).toFixed(1)} ms`,
   );
 }

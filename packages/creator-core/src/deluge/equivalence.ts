@@ -61,13 +61,11 @@ export function commentsOf(code: unknown): string[] {
   for (const { type, value } of tokenizeDeluge(lineFeedsOnly(code))) {
     if (type !== "comment") continue;
     const lines = asStored(value).split("\n");
-    const comment = lines.map((line) => line.replace(BLANKS_AROUND, "")).join("\n");
+    const comment = lines.map((line) => line.trim()).join("\n");
     if (comment !== "") comments.push(comment);
   }
   return comments;
 }
-
-const BLANKS_AROUND = /^[ \t\u00a0]+|[ \t\u00a0]+$/g;
 
 /** Creator can't keep characters beyond the first 65,536 of Unicode. */
 function asStored(text: string): string {

@@ -45,7 +45,8 @@ test("tasks and inserts have an entry a line", () => {
 });
 
 test("operators, signs and members are spaced as Creator does", () => {
-  const line = "x=-1;a=b* -1;c=- (d+e);r . Name = f;thisapp.g=h;i=list [0 ] ;return(j) ;";
+  const line =
+    "x=-1;a=b* -1;c=- (d+e);r . Name = f;thisapp.g=h;i=list [0 ] ;return(j) ;k = F[a] range from b to(c);";
   expect(formatDeluge(line).split("\n")).toEqual([
     "x = -1;",
     "a = b * -1;",
@@ -54,6 +55,7 @@ test("operators, signs and members are spaced as Creator does", () => {
     "thisapp.g = h;",
     "i = list[0];",
     "return (j);",
+    "k = F[a] range from b to (c);",
   ]);
 });
 

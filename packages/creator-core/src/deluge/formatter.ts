@@ -306,7 +306,7 @@ function spaceInEntry(a: Piece, b: Piece, at: number, key: string): string | nul
 const NO_SPACE_BEFORE: ReadonlySet<string> = new Set([",", ";", ")", ":", "."]);
 const NO_SPACE_AFTER: ReadonlySet<string> = new Set([":", ".", "(", "!", ","]);
 const SPACED_CALLS: ReadonlySet<string> = new Set(
-  "return in else info throw and or not catch".split(" "),
+  "return in else info throw and or not catch by from to".split(" "),
 );
 
 /** The first rule that fits decides. */

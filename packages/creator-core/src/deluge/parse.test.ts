@@ -53,6 +53,7 @@ test.each([
     "x = F[ID > 0].Name sort by Name;",
     "Assign[x Criteria[Member[Criteria[F (> ID 0)] Name] Name]]",
   ],
+  ["x = F[a\n in b && c\n contains d];", "Assign[x Criteria[F (&& (in a b) (contains c d))]]"],
   ["update F[ID == x] [N = 1, M = 2]", "Update[Criteria[F (== ID x)] 1 2]"],
   ["update rec [N = 1];", "Update[rec 1]"],
   ["delete from F[ID == 1];", "Delete[Criteria[F (== ID 1)]]"],

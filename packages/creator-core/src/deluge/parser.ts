@@ -870,18 +870,23 @@ export class Parser {
   private wordOperatorLength(word: string): number {
     switch (word) {
       case "in":
-        return this.breakBefore() ? 0 : 1;
+        return this.lineEndsHere() ? 0 : 1;
       case "not":
         return this.atWord("in", 1) || this.atWord("contains", 1) ? 2 : 0;
       case "contains":
       case "like":
-        return this.breakBefore() || this.at("(", 1) || this.at("=", 1) ? 0 : 1;
+        return this.lineEndsHere() || this.at("(", 1) || this.at("=", 1) ? 0 : 1;
       case "starts":
       case "ends":
         return this.atWord("with", 1) ? 2 : 0;
       default:
         return 0;
     }
+  }
+
+  /** A line may end an expression, but not within the brackets of a condition or criteria. */
+  private lineEndsHere(): boolean {
+    return this.breakBefore() && this.equalsCompares === 0;
   }
 
   private parseIsNull(argument: Tree.Expression): Tree.IsNull | null {

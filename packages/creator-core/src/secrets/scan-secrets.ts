@@ -157,8 +157,14 @@ function findConcatenatedPasswords(text: string): SecretCandidate[] {
   return found;
 }
 
-const UNQUOTED_ASSIGNMENT =
-  /(?<![\w.])(?:api|access|auth|secret|client|private|signing|webhook|app|dev|bot|bearer|refresh)?[ _-]?(?:key|token|secret|password|passwd|pwd|passphrase)(?:[ \t]+is[ \t]+|[ \t]*[:=][ \t]*)([\w+/=~.-]{16,512})(?=$|[\s,;)\]}"'`])/gim;
+const SECRET_NAME = "(?:key|token|secret|password|passwd|pwd|passphrase)";
+/** Begins at the name's last word and looks back for the others, as few words are such a name. */
+const UNQUOTED_ASSIGNMENT = new RegExp(
+  SECRET_NAME +
+    String.raw`(?<=(?<![\w.])(?:api|access|auth|secret|client|private|signing|webhook|app|dev|bot|bearer|refresh)?[ _-]?${SECRET_NAME})` +
+    String.raw`(?:[ \t]+is[ \t]+|[ \t]*[:=][ \t]*)([\w+/=~.-]{16,512})(?=$|[\s,;)\]}"'\x60])`,
+  "gim",
+);
 
 /** `api key: …` in notes and configuration files. */
 function* findUnquotedAssignments(text: string): Generator<SecretCandidate> {

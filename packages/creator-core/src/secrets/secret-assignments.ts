@@ -15,16 +15,21 @@ const QUOTED_KEY = String.raw`"([A-Za-z_][\w\s.-]{0,40})"`;
 /** Bounded, because a key may hold hyphens and so begin at each of them. */
 const PLAIN_KEY = String.raw`([A-Za-z_][\w-]{0,80})`;
 
+/** Begins at the sign and looks back for the key: few words of a text have a sign behind them. */
+function keyAndSign(key: string, sign: string): string {
+  return String.raw`${sign}(?<=${key}[ \t]*${sign})[ \t]*`;
+}
+
 const ASSIGNMENTS: readonly RegExp[] = [
   // put("key", "value")
   String.raw`\(\s*${QUOTED_KEY}\s*,\s*${DOUBLE}`,
   // {"key": "value"}
   String.raw`${QUOTED_KEY}\s*:\s*${DOUBLE}`,
   // key = "value", and the two-word keys of exports
-  String.raw`(?<![\w."])([A-Za-z_]\w*(?:[ \t]+[A-Za-z_]\w*)?)[ \t]*=[ \t]*${DOUBLE}`,
+  keyAndSign(String.raw`(?<![\w."])([A-Za-z_]\w*(?:[ \t]+[A-Za-z_]\w*)?)`, "=") + DOUBLE,
   // key: "value"
-  String.raw`(?<![\w."'])${PLAIN_KEY}[ \t]*:[ \t]*${DOUBLE}`,
-  String.raw`(?<![\w."'])${PLAIN_KEY}[ \t]*[:=][ \t]*${SINGLE}`,
+  keyAndSign(String.raw`(?<![\w."'])${PLAIN_KEY}`, ":") + DOUBLE,
+  keyAndSign(String.raw`(?<![\w."'])${PLAIN_KEY}`, "[:=]") + SINGLE,
 ].map((pattern) => new RegExp(pattern, "g"));
 
 const PASSWORD_KEY =

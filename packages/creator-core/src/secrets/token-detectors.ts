@@ -151,6 +151,8 @@ export function* findTokens(text: string): Generator<SecretCandidate> {
   yield* findJsonWebTokens(text);
   yield* findUrlPasswords(text);
   for (const { kind, pattern, confidence = "high", accepts } of TOKEN_DETECTORS) {
+    // Most texts hold none of these, and matchAll copies its pattern each time.
+    if (text.search(pattern) < 0) continue;
     for (const match of text.matchAll(pattern)) {
       const found = match[1] ?? match[0];
       const end = match.index + match[0].length;

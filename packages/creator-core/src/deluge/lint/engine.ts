@@ -38,6 +38,8 @@ const LEXICAL_RULES: ReadonlySet<string> = new Set([
   "DLG127",
 ]);
 
+const RULES: readonly LintRule[] = [...ALL_RULES, ...CONVENTION_RULES];
+
 /** The findings in the order of the script. Any text gives an answer; a failing rule is left out. */
 export function lintDeluge(code: unknown, options: LintOptions = {}): LintDiagnostic[] {
   const text = typeof code === "string" ? code : "";
@@ -46,7 +48,7 @@ export function lintDeluge(code: unknown, options: LintOptions = {}): LintDiagno
   const kind = resolveContext(options, hasFunction);
   const factsOf = ruleFacts(options);
   const ctx = new RuleContext(text, kind, options, parsed, factsOf);
-  for (const rule of [...ALL_RULES, ...CONVENTION_RULES]) {
+  for (const rule of RULES) {
     if (!(rule.contexts ?? DEFAULT_KINDS).includes(kind)) continue;
     if (rule.needsSchema && !options.schema) continue;
     if (factsOf(rule.id).severity !== "off") runRule(rule, ctx, options);
@@ -81,10 +83,15 @@ function runRule(rule: LintRule, ctx: RuleContext, options: LintOptions): void {
   }
 }
 
-/** Settles title and severity of each rule once for a run. */
+/** What holds for the rules in every run without settings of its own. */
+const DRAFT_FACTS = new Map<string, RuleFacts>();
+const SAVED_CODE_FACTS = new Map<string, RuleFacts>();
+
+/** Settles title and severity of each rule once. */
 function ruleFacts(options: LintOptions): (id: string) => RuleFacts {
   const packs = new Set(options.conventionPacks?.map((key) => key.trim().toLowerCase()));
-  const known = new Map<string, RuleFacts>();
+  const usual = options.saved ? SAVED_CODE_FACTS : DRAFT_FACTS;
+  const known = options.rules || packs.size > 0 ? new Map<string, RuleFacts>() : usual;
   return (id) => {
     let facts = known.get(id);
     if (!facts) {

@@ -1,9 +1,11 @@
 /** Small questions about the syntax tree that many rules ask. Names of methods come in lower case. */
 import { stringLiteralValue } from "../literals.ts";
+import { parseDelugeFull } from "../parse.ts";
 import type {
   Binary,
   Call,
   Criteria,
+  DelugeParseError,
   Expression,
   Ident,
   Literal,
@@ -14,7 +16,7 @@ import type {
 import type { DelugeToken } from "../tokenizer.ts";
 import { isStatement, memberPath, unparen, walk } from "../tree.ts";
 import type { NodeEntry, RuleContext } from "./rule-context.ts";
-import { COMPARISONS, DATE_WORDS } from "./word-sets.ts";
+import { COMPARISONS, DATE_WORDS, SMART } from "./word-sets.ts";
 
 type Maybe<T> = T | null | undefined;
 
@@ -145,6 +147,22 @@ export function runOnQuote(ctx: RuleContext, token: DelugeToken): number | null 
     quote &&
     ctx.parseErrors.some(({ kind, start }) => start >= token.start && kind !== "missing-semicolon");
   return isMistake ? token.start + quote.index : null;
+}
+
+/** Characters of word processors that stand in the code itself, in place of Deluge's own. */
+export function lookAlikes(ctx: RuleContext): DelugeToken[] {
+  return ctx.sig.filter(({ type, value }) => type === "invalid" && value in SMART);
+}
+
+/** The parse errors that remain once those characters are plain ones, which take as much room. */
+export function errorsWithPlainQuotes(ctx: RuleContext): readonly DelugeParseError[] {
+  let text = "";
+  let from = 0;
+  for (const { start, end, value } of lookAlikes(ctx)) {
+    text += ctx.code.slice(from, start) + SMART[value];
+    from = end;
+  }
+  return from === 0 ? ctx.parseErrors : parseDelugeFull(text + ctx.code.slice(from)).errors;
 }
 
 /** An expression's text as it may stand before a point in a fix. */

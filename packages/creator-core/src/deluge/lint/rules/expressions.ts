@@ -19,12 +19,13 @@ export const noTernary: LintRule = {
   run(ctx) {
     for (const { node } of ctx.each("Ternary")) {
       const { test, consequent, alternate, questionStart, end } = node;
-      const isWhole = consequent && alternate && consequent.end > consequent.start;
+      const parts = [test, consequent, alternate];
+      const isWhole = parts.every((part) => part && part.type !== "ErrorExpr");
       let fix: LintFix | undefined;
       // A second `?` takes this one's last branch as its condition.
-      if (isWhole && alternate.end > alternate.start && ctx.tokenFrom(end)?.value !== "?") {
-        const parts = [test, consequent, alternate].map((part) => ctx.text(part));
-        fix = rewrite(ctx, "Rewrite as `if(cond, a, b)`", node, `if(${parts.join(", ")})`);
+      if (isWhole && ctx.tokenFrom(end)?.value !== "?") {
+        const texts = parts.map((part) => ctx.text(part!));
+        fix = rewrite(ctx, "Rewrite as `if(cond, a, b)`", node, `if(${texts.join(", ")})`);
       }
       const detail = "use the conditional function `if(cond, a, b)`";
       ctx.report("DLG016", questionStart, questionStart + 1, { detail, fix });
@@ -39,7 +40,11 @@ export const noIncrement: LintRule = {
       const operator = node.op === "++" ? "+=" : "-=";
       const operand = ctx.text(node.argument);
       const text = `${operand} ${operator} 1`;
-      const isStatement = parent?.node.type === "ExprStmt" && operand !== "";
+      // Before a keyword, the operator is what is left of a statement.
+      const isStatement =
+        parent?.node.type === "ExprStmt" &&
+        ctx.tokenFrom(node.argument.start)?.type !== "keyword" &&
+        operand !== "";
       const fix = isStatement ? rewrite(ctx, `Rewrite as \`${text}\``, node, text) : undefined;
       ctx.report("DLG017", node.start, node.end, { detail: `use \`${operator} 1\``, fix });
     }

@@ -3,7 +3,6 @@ import { snippetRegions } from "../../snippet-blocks.ts";
 import type { Expression } from "../../syntax-tree.ts";
 import { isWord, tokenizeDeluge } from "../../tokenizer.ts";
 import { unparen } from "../../tree.ts";
-
 import { replacement } from "../fixes.ts";
 import { methodNode, receiver } from "../predicates.ts";
 import type { LintRule } from "../rule-context.ts";

@@ -128,6 +128,12 @@ test("types of signatures", () => {
   expectFix("DLG021", marked, "date F(datetime d, list:datetime e) { return d; }");
 });
 
+test.each([
+  ["x = «5»\ny = 6;", "x = 5;\ny = 6;"],
+  ["x = f(«a»\ny = 6;", null],
+  ["x = {1, f(«a»", null],
+])("ends the statement of %s", (marked, fixed) => expectFix("DLG012", marked, fixed ?? undefined));
+
 test("functions stand alone", () => {
   expectFindings("DLG042", "«namespace» X { void f() { } }\nx = «function»(a) { return a; };");
   expectFindings("DLG042", "void f() { «void g(int a)» { } }");

@@ -1,5 +1,4 @@
 /** Rules on the shape of a script: that it parses, its function and signature, its returns. */
-import { parseDelugeFull } from "../../parse.ts";
 import { defaultValueFor } from "../../signature.ts";
 import type {
   Block,
@@ -11,10 +10,9 @@ import type {
 import type { DelugeToken } from "../../tokenizer.ts";
 import type { LintFix } from "../diagnostic.ts";
 import { gapBetween, replacement } from "../fixes.ts";
-import { enclosingStatement, runOnQuote } from "../predicates.ts";
+import { enclosingStatement, errorsWithPlainQuotes, runOnQuote } from "../predicates.ts";
 import type { LintRule, NodeEntry, RuleContext } from "../rule-context.ts";
 import { foreign } from "../rule-factories.ts";
-import { SMART } from "../word-sets.ts";
 
 const MAX_SYNTAX_ERRORS = 10;
 
@@ -48,12 +46,8 @@ export const syntax: LintRule = {
 function ownErrors(ctx: RuleContext): readonly DelugeParseError[] {
   const runOn = ctx.sig.find((token) => runOnQuote(ctx, token) !== null);
   if (runOn) return ctx.parseErrors.filter((error) => error.start < runOn.start);
-  const isLookAlike = ({ type, value }: DelugeToken): boolean =>
-    type === "invalid" && value in SMART;
-  if (!ctx.sig.some(isLookAlike)) return ctx.parseErrors;
-  // What goes wrong after a curly quote is gone with it; the plain ones take as much room.
-  const mended = ctx.tokens.map((token) => (isLookAlike(token) ? SMART[token.value] : token.value));
-  return parseDelugeFull(mended.join("")).errors;
+  // What goes wrong after a curly quote is gone with it.
+  return errorsWithPlainQuotes(ctx);
 }
 
 export const noWhile = foreign(
@@ -237,10 +231,15 @@ function moveCommentAbove(
 export const missingSemicolon: LintRule = {
   id: "DLG012",
   run(ctx) {
+    // Where a bracket is still open, the statement lacks more than its end.
+    const unclosed = new Set(
+      ctx.parseErrors.filter(({ kind }) => kind === "unbalanced").map(({ start }) => start),
+    );
     for (const { kind, start, end } of ctx.parseErrors) {
       if (kind !== "missing-semicolon") continue;
+      const isWhole = !unclosed.has(end) && !unclosed.has(ctx.tokenFrom(end)?.start ?? end);
       const detail = "add ';' at the end of the statement";
-      const fix = replacement("Insert ';'", { start: end, end }, ";");
+      const fix = isWhole ? replacement("Insert ';'", { start: end, end }, ";") : undefined;
       ctx.report("DLG012", start, end, { detail, fix });
     }
   },

@@ -3,6 +3,7 @@ import { expectFindings, expectFix } from "../expect-findings.ts";
 
 test.each([
   ["DLG011", "x = «“»Open«”»«；» y = ‘it’;".replace("‘it’", "«‘»it«’»"), 'x = "Open"; y = "it";'],
+  ["DLG011", "x = «“»Open;", null],
   ["DLG028", 'x = name.replaceAll(«"."», "_");', 'x = name.replaceAll(".", "_", true);'],
   ["DLG056", String.raw`x = y.matches(«"^\\d+$"»);`, String.raw`x = y.matches("^\d+$");`],
   ["DLG056", String.raw`x = matches(y, "^" + «"\\+1"»);`, String.raw`x = matches(y, "^" + "\+1");`],

@@ -1,13 +1,14 @@
 /** Rules on text: characters, escapes and regular expressions. */
-import type { Call, Expression } from "../../syntax-tree.ts";
+import type { Call, DelugeParseError, Expression } from "../../syntax-tree.ts";
 import { unparen } from "../../tree.ts";
 import type { DelugeToken } from "../../tokenizer.ts";
-import type { LintFix } from "../diagnostic.ts";
 import { replacement } from "../fixes.ts";
 import {
   doubledBackslashes,
+  errorsWithPlainQuotes,
   globalName,
   isThisappChain,
+  lookAlikes,
   looksLikeRegex,
   methodName,
   runOnQuote,
@@ -20,11 +21,22 @@ import { ASTRAL, PICTO, SMART } from "../word-sets.ts";
 export const smartQuotes: LintRule = {
   id: "DLG011",
   run(ctx) {
-    const found = ctx.sig.filter(({ type, value }) => type === "invalid" && value in SMART);
-    const fix: LintFix = {
-      title: "Replace look-alike quotes/semicolons with ASCII",
-      edits: found.map(({ start, end, value }) => ({ start, end, text: SMART[value] ?? value })),
-    };
+    const found = lookAlikes(ctx);
+    if (found.length === 0) return;
+    const isUnclosed = ({ kind }: DelugeParseError): boolean => kind === "unterminated";
+    // A quote without its partner would open a text that takes in the rest of the script.
+    const opensText =
+      errorsWithPlainQuotes(ctx).some(isUnclosed) && !ctx.parseErrors.some(isUnclosed);
+    const fix = opensText
+      ? undefined
+      : {
+          title: "Replace look-alike quotes/semicolons with ASCII",
+          edits: found.map(({ start, end, value }) => ({
+            start,
+            end,
+            text: SMART[value] ?? value,
+          })),
+        };
     for (const { start, end, value } of found) {
       ctx.report("DLG011", start, end, { detail: `\`${value}\` outside a string`, fix });
     }
