@@ -6,7 +6,11 @@ import { ACME_MODEL } from "@torvel/creator-core/demo/sample-application";
 import type { DsWorkflowAction } from "@torvel/creator-core/model/app-model";
 import { expect, test } from "vitest";
 import { getComponent } from "./component-detail.ts";
-import { scheduleFromMirrorJson, workflowFromMirrorJson } from "./mirror-json.ts";
+import {
+  scheduleFromMirrorJson,
+  workflowFromMirrorJson,
+  workflowScriptFiles,
+} from "./mirror-json.ts";
 import { modelWith, openPulled } from "./test-mirror.ts";
 
 async function openDetails(...args: Parameters<typeof openPulled>) {
@@ -46,12 +50,17 @@ test("a workflow's scripts are counted over all its events", async () => {
       ],
     }),
   );
-  const { scripts } = other({ kind: "workflow", name: "check" });
+  const { scripts, json } = other({ kind: "workflow", name: "check" });
   expect(scripts?.map(({ index, event, code }) => [index, event, code])).toEqual([
     [0, "on validate", "info 1;"],
     [1, "on success", "info 2;"],
     [2, "on success", "info 3;"],
   ]);
+
+  expect(workflowScriptFiles(json!, "mirror/a/b.json")).toHaveLength(3);
+  // Mirrors are shared, and this one names a file of the computer.
+  const outside = json!.replace('"file": "', '"file": "../../../');
+  expect(workflowScriptFiles(outside, "mirror/a/b.json")).toEqual([]);
 });
 
 test("the mirror of a workflow or schedule gives the application's own definition", async () => {

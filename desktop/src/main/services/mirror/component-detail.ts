@@ -7,7 +7,6 @@ import type {
   OtherDetail,
 } from "@torvel/contracts/mirror/component-detail";
 import type { ComponentRef } from "@torvel/contracts/creator/component-ref";
-import type { LintDiagnostic } from "@torvel/contracts/lint-diagnostic";
 import {
   attributesOf,
   flagsOf,
@@ -16,6 +15,7 @@ import {
   refOf,
 } from "./index-handle.ts";
 import { scriptPlaces } from "./mirror-json.ts";
+import { storedLint } from "./mirror-lint.ts";
 
 /** A file of the workspace without its last line break; null when it can't be read. */
 export type ReadMirrorFile = (path: string) => string | null;
@@ -62,16 +62,6 @@ function functionDetail(
     flags: flagsOf(row),
     ...(changedAt && { lastChangedAt: changedAt }),
   };
-}
-
-/** In the order of the script. */
-export function storedLint(handle: IndexHandle, qname: string): LintDiagnostic[] {
-  const findings = handle.stmt(
-    "SELECT diag_json AS json FROM lints WHERE qname = ? ORDER BY line, col",
-  );
-  return (findings.all(qname) as { json: string }[]).map(
-    ({ json }) => JSON.parse(json) as LintDiagnostic,
-  );
 }
 
 function formDetail(handle: IndexHandle, row: IndexedComponent): FormDetail {

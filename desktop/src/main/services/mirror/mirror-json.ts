@@ -21,8 +21,8 @@ const actionSchema = v.object({
   container: text,
   event: text,
   criteria: text,
-  /** Of a script: its file, beside this one. */
-  file: text,
+  /** Of a script: its file, beside this one and nowhere else on the computer. */
+  file: v.exactOptional(v.pipe(v.string(), v.regex(/^[^/\\]+$/))),
   /** Of any other task. */
   code: text,
 });

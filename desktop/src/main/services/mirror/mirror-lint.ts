@@ -1,7 +1,6 @@
 import type { MirrorLintDiagnostic } from "@torvel/contracts/rpc/areas/mirror";
 import type { LintDiagnostic } from "@torvel/contracts/lint-diagnostic";
 import { TorvelError } from "../../core/torvel-error.ts";
-import { storedLint } from "./component-detail.ts";
 import { type IndexedComponent, type IndexHandle, normalizeQname, refOf } from "./index-handle.ts";
 
 const MAX_FINDINGS = 500;
@@ -20,6 +19,16 @@ export function lintOf(handle: IndexHandle, name: string): LintDiagnostic[] {
   const row = handle.row(normalizeQname(name));
   if (!row) throw new TorvelError("not_found", `${name} is not in the mirror`);
   return storedLint(handle, row.qname);
+}
+
+/** In the order of the script. */
+export function storedLint(handle: IndexHandle, qname: string): LintDiagnostic[] {
+  const findings = handle.stmt(
+    "SELECT diag_json AS json FROM lints WHERE qname = ? ORDER BY line, col",
+  );
+  return (findings.all(qname) as { json: string }[]).map(
+    ({ json }) => JSON.parse(json) as LintDiagnostic,
+  );
 }
 
 /** The findings of the whole application, the gravest first. */
