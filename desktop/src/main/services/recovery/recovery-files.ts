@@ -35,14 +35,14 @@ const generationSchema = v.object({
 });
 export type RecoveryGeneration = v.InferOutput<typeof generationSchema>;
 
-const byslot = mapOf(v.pipe(v.number(), v.finite()));
+const bySlot = mapOf(v.pipe(v.number(), v.finite()));
 const floorSchema = v.object({
   v: v.literal(1),
   key: text,
   /** By session: the highest revision that is done with. */
-  sessions: byslot,
+  sessions: bySlot,
   /** By session: when that was, in milliseconds. */
-  times: v.optional(byslot, {}),
+  times: v.optional(bySlot, {}),
   at: text,
 });
 export type RecoveryFloor = v.InferOutput<typeof floorSchema>;
@@ -138,7 +138,7 @@ export function itemOf({ v: _v, sealed: _sealed, ...item }: RecoveryGeneration):
   return item;
 }
 
-export function asFile(record: RecoveryGeneration | RecoveryFloor): string {
+export function asFile(record: object): string {
   return `${JSON.stringify(record)}\n`;
 }
 

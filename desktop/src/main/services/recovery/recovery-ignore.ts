@@ -4,8 +4,8 @@ import { join } from "node:path";
 import { atomicWriteFile } from "@torvel/creator-core/files/atomic-write";
 import { isMissing, makeDirs } from "./exclusive-write.ts";
 
-/** Below the workspace's folder. */
-const RECOVERY_ROOT = ".torvel/edits/recovery";
+/** Holds a folder of copies for each workspace id; below the workspace's folder. */
+export const RECOVERY_ROOT = ".torvel/edits/recovery";
 
 export async function ignoreCopies(root: string): Promise<void> {
   const recoveryRoot = join(root, RECOVERY_ROOT);

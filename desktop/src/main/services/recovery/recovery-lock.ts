@@ -21,6 +21,7 @@ import {
   writeIfFree,
 } from "./exclusive-write.ts";
 import { type ProcessIdentity, systemProcessIdentity } from "./process-identity.ts";
+import { asFile } from "./recovery-files.ts";
 
 export const LOCK_NAME = ".lock";
 export const SENTINEL_NAME = ".lock.takeover";
@@ -283,10 +284,6 @@ async function removeOwn(
   } catch (error) {
     log.warn(failure, { message: messageOf(error) });
   }
-}
-
-function asFile(record: object): string {
-  return `${JSON.stringify(record)}\n`;
 }
 
 function parseObject(text: string): Record<string, unknown> {

@@ -6,7 +6,7 @@ import { messageOf } from "../../core/error-shape.ts";
 import type { ServiceContext } from "../../core/service-context.ts";
 import { setInternal } from "../../core/service-internals.ts";
 import { folderNameOf } from "./recovery-files.ts";
-import { ignoreCopies } from "./recovery-ignore.ts";
+import { ignoreCopies, RECOVERY_ROOT } from "./recovery-ignore.ts";
 import {
   createLockJudge,
   recoveryLocksHeldUnder,
@@ -17,10 +17,8 @@ import { createRecoveryStore, type DroppedCopy } from "./recovery-store.ts";
 
 /** For the removal of a workspace with its files. */
 export interface RecoveryInternals {
-  /** Keeps every process from writing copies below the folder; null when it can't be had. */
-  takeDeletionSentinel(recoveryRoot: string): Promise<Sentinel | null>;
-  /** Whether another process holds a folder of copies below this one. */
-  recoveryLocksHeldUnder(recoveryRoot: string): Promise<boolean>;
+  /** Keeps every process from writing copies into a workspace's folder; null while another does. */
+  claimForDeletion(workspaceRoot: string): Promise<Sentinel | null>;
 }
 
 declare module "../../core/service-locator.ts" {
@@ -48,8 +46,7 @@ export function createRecoveryService(ctx: ServiceContext) {
   function folderOf(workspaceId: string): string | null {
     const workspaces = services.get("workspaces");
     if (!workspaces.get(workspaceId)) return null;
-    const { dotTorvel } = workspaces.paths(workspaceId);
-    return join(dotTorvel, "edits", "recovery", folderNameOf(workspaceId));
+    return join(workspaces.paths(workspaceId).root, RECOVERY_ROOT, folderNameOf(workspaceId));
   }
 
   async function prepare(workspaceId: string): Promise<void> {
@@ -128,8 +125,13 @@ export function createRecoveryService(ctx: ServiceContext) {
   }
 
   setInternal(ctx, "recovery", {
-    takeDeletionSentinel: (recoveryRoot) => takeDeletionSentinel(recoveryRoot, judge),
-    recoveryLocksHeldUnder: (recoveryRoot) => recoveryLocksHeldUnder(recoveryRoot, judge),
+    async claimForDeletion(workspaceRoot) {
+      const recoveryRoot = join(workspaceRoot, RECOVERY_ROOT);
+      const sentinel = await takeDeletionSentinel(recoveryRoot, judge);
+      if (sentinel && !(await recoveryLocksHeldUnder(recoveryRoot, judge))) return sentinel;
+      await sentinel?.release();
+      return null;
+    },
   });
 
   return {

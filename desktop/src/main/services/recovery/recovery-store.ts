@@ -16,6 +16,7 @@ import type {
   RecoveryPutResult,
 } from "@torvel/contracts/rpc/areas/recovery";
 import { cleanupTemps } from "@torvel/creator-core/files/atomic-write";
+import { byCodeUnits } from "@torvel/creator-core/index/ordering";
 import { messageOf } from "../../core/error-shape.ts";
 import type { Logger } from "../../core/logger.ts";
 import { createSerialQueues } from "../../core/serial-queues.ts";
@@ -229,7 +230,7 @@ export function createRecoveryStore(deps: RecoveryStoreDeps) {
     }
     const nameOf = (entry: RecoveryItem | DamagedCopy) =>
       "damaged" in entry ? entry.name : entry.key;
-    return entries.sort((a, b) => compare(b.at, a.at) || compare(nameOf(a), nameOf(b)));
+    return entries.sort((a, b) => byCodeUnits(b.at, a.at) || byCodeUnits(nameOf(a), nameOf(b)));
   }
 
   /** The newest copy of each further editor that had the same text open. */
@@ -485,8 +486,4 @@ function raiseFloor(
     times: Object.fromEntries([...Object.entries(times).filter(isNeeded), [slot, now]]),
     at: new Date(now).toISOString(),
   };
-}
-
-function compare(a: string, b: string): number {
-  return a < b ? -1 : a > b ? 1 : 0;
 }

@@ -82,10 +82,8 @@ async function claimFolder(
 ): Promise<{ release(): Promise<void> } | null> {
   const recovery = getInternal(ctx, "recovery");
   if (!recovery) return null;
-  const copies = join(rootPath, ".torvel", "edits", "recovery");
-  const sentinel = await recovery.takeDeletionSentinel(copies);
-  if (sentinel && !(await recovery.recoveryLocksHeldUnder(copies))) return sentinel;
-  await sentinel?.release();
+  const sentinel = await recovery.claimForDeletion(rootPath);
+  if (sentinel) return sentinel;
   throw new TorvelError(
     "conflict",
     "Another Torvel window or process is still using this workspace and holds its unsaved-work copies. Close it, then try again; nothing was deleted",
