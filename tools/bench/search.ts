@@ -13,7 +13,7 @@ import { buildTree } from "../../desktop/src/main/services/mirror/component-tree
 import { IndexHandle } from "../../desktop/src/main/services/mirror/index-handle.ts";
 import { largeApplication } from "./large-application.ts";
 
-const NAMES = ["o", "order", "order stat", "check_orders_29", "nothing of this name"];
+const NAMES = ["o", "order", "order stat", "check_order", "nothing of this name"];
 const CODE: CodeQuery[] = [
   { pattern: "thisapp.Audit.Log" },
   { pattern: "nightly run" },
