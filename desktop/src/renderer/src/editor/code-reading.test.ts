@@ -97,18 +97,15 @@ function editor(code: string, extensions: Extension) {
 }
 
 test("a fix is offered until the text changes", () => {
-  const view = editor("a  = 1;", lintMarks);
   const fix = { title: "Remove a blank", edits: [{ start: 1, end: 2, text: "" }] };
-  const diagnostics = [finding({ fix })];
-  const lint = () =>
-    view.dispatch({ effects: setDiagnostics.of({ diagnostics, inline: true, editable: true }) });
+  const shown = { diagnostics: [finding({ fix })], inline: true, editable: true };
+  const view = editor("a  = 1;", lintMarks(shown));
   const button = () => view.dom.querySelector<HTMLElement>(".tvx-lint-fix");
-  lint();
   view.dispatch({ changes: { from: 0, insert: "\n" } });
   expect(view.dom.querySelector(".tvx-lint-band")?.textContent).toContain("Use trim");
   expect(button()).toBeNull();
   view.dispatch({ changes: { from: 0, to: 1 } });
-  lint();
+  view.dispatch({ effects: setDiagnostics.of(shown) });
   button()?.click();
   expect(view.state.doc.toString()).toBe("a = 1;");
 });

@@ -13,7 +13,7 @@ import {
 import type { LintDiagnostic } from "@torvel/contracts/lint-diagnostic";
 import { useEffect, useEffectEvent, useRef, type ReactNode } from "react";
 import { findPanel } from "./find-panel.ts";
-import { delugeFolding } from "./folding.ts";
+import { blocksWereFound, delugeFolding } from "./folding.ts";
 import { delugeHighlighting } from "./highlight.ts";
 import { lintMarks, setDiagnostics } from "./lint-marks.ts";
 import { editorLockExtension } from "./lock.ts";
@@ -49,7 +49,7 @@ const NO_SECRETS: readonly SecretSpan[] = [];
 const READING: Extension = [
   lineNumbers(),
   codeFolding({ placeholderDOM: foldPlaceholder }),
-  foldGutter({ markerDOM: foldMarker }),
+  foldGutter({ markerDOM: foldMarker, foldingChanged: blocksWereFound }),
   drawSelection(),
   selectedTextMarks,
   highlightActiveLine(),
@@ -77,12 +77,15 @@ export function ComponentEditor({
 }: ComponentEditorProps) {
   const host = useRef<HTMLDivElement>(null);
   const shown = useRef<EditorView | null>(null);
+  /** The findings that the editor has. */
+  const told = useRef({ lint, inline });
 
   const open = useEffectEvent((parent: HTMLElement) => {
     const place = placeIn(version, code);
+    told.current = { lint, inline };
     const extensions = [
       secretChips({ spans: secrets }),
-      lintMarks,
+      lintMarks({ diagnostics: lint, inline, editable: false }),
       READING,
       language === "deluge" ? [delugeHighlighting, delugeFolding] : [],
       EditorView.contentAttributes.of({ "aria-label": label }),
@@ -110,6 +113,8 @@ export function ComponentEditor({
   }, [version, code]);
 
   useEffect(() => {
+    if (told.current.lint === lint && told.current.inline === inline) return;
+    told.current = { lint, inline };
     shown.current?.dispatch({
       effects: setDiagnostics.of({ diagnostics: lint, inline, editable: false }),
     });

@@ -1,6 +1,7 @@
 /** Folds the blocks of a Deluge script: pairs of braces or square brackets that span lines. */
 import { foldService } from "@codemirror/language";
-import type { Text } from "@codemirror/state";
+import { StateEffect, StateField, type Extension, type Text } from "@codemirror/state";
+import { ViewPlugin, type ViewUpdate } from "@codemirror/view";
 import { tokenizeDeluge } from "@torvel/creator-core/deluge/tokenizer";
 
 interface Block {
@@ -51,6 +52,29 @@ export function foldOf(text: Text, line: number): Block | null {
   return { from: text.line(line).to, to: below.to };
 }
 
-export const delugeFolding = foldService.of((state, lineStart) =>
-  foldOf(state.doc, state.doc.lineAt(lineStart).number),
-);
+const LOOK_AFTER_MS = 100;
+const lookForBlocks = StateEffect.define<null>();
+const isLookEffect = (effect: StateEffect<unknown>) => effect.is(lookForBlocks);
+
+/** A long script is shown before its blocks are looked for. */
+const maySearch = StateField.define<boolean>({
+  create: () => false,
+  update: (value, { effects }) => value || effects.some(isLookEffect),
+});
+const searchSoon = ViewPlugin.define((view) => {
+  const look = () => view.dispatch({ effects: lookForBlocks.of(null) });
+  const timer = setTimeout(look, LOOK_AFTER_MS);
+  return { destroy: () => clearTimeout(timer) };
+});
+
+export function blocksWereFound({ transactions }: ViewUpdate): boolean {
+  return transactions.some(({ effects }) => effects.some(isLookEffect));
+}
+
+export const delugeFolding: Extension = [
+  maySearch,
+  searchSoon,
+  foldService.of((state, lineStart) =>
+    state.field(maySearch) ? foldOf(state.doc, state.doc.lineAt(lineStart).number) : null,
+  ),
+];

@@ -45,9 +45,11 @@ interface LintState extends LintOptions {
   decorations: DecorationSet;
 }
 
-export const setDiagnostics = StateEffect.define<
-  LintOptions & { diagnostics: readonly LintDiagnostic[] }
->();
+export interface ShownDiagnostics extends LintOptions {
+  diagnostics: readonly LintDiagnostic[];
+}
+
+export const setDiagnostics = StateEffect.define<ShownDiagnostics>();
 
 const WORD = /^[\w.$]+/;
 
@@ -123,9 +125,7 @@ const lintField = StateField.define<LintState>({
     const text = transaction.newDoc;
     for (const effect of transaction.effects) {
       if (!effect.is(setDiagnostics)) continue;
-      const { diagnostics, ...options } = effect.value;
-      const ranges = diagnostics.flatMap((diagnostic) => lintRange(text, diagnostic) ?? []);
-      return withDecorations({ ...options, ranges, stale: false }, text);
+      return lintState(effect.value, text);
     }
     if (!transaction.docChanged || state.ranges.length === 0) return state;
     const ranges = moved(state.ranges, transaction.changes, text);
@@ -133,6 +133,11 @@ const lintField = StateField.define<LintState>({
   },
   provide: (field) => EditorView.decorations.from(field, ({ decorations }) => decorations),
 });
+
+function lintState({ diagnostics, ...options }: ShownDiagnostics, text: Text): LintState {
+  const ranges = diagnostics.flatMap((diagnostic) => lintRange(text, diagnostic) ?? []);
+  return withDecorations({ ...options, ranges, stale: false }, text);
+}
 
 function tooltipOf({ ruleId, message }: LintDiagnostic): string {
   return `${ruleId}: ${message.replaceAll("`", "")}`;
@@ -233,4 +238,7 @@ const lintGutter = gutter({
   },
 });
 
-export const lintMarks: Extension = [lintField, lintGutter];
+/** The editor begins with these findings; `setDiagnostics` brings others. */
+export function lintMarks(shown: ShownDiagnostics): Extension {
+  return [lintField.init(({ doc }) => lintState(shown, doc)), lintGutter];
+}

@@ -82,8 +82,13 @@ interface LayoutStore extends LayoutPrefs {
 export const useLayoutPrefs = create<LayoutStore>((set) => ({
   ...read(),
   rightMaximized: false,
-  change: (prefs) => set(prefs),
+  // Every navigation tells the layout it has: only another one is news.
+  change: (prefs) => set((held) => (isPartOf(prefs, held) ? held : prefs)),
 }));
+
+function isPartOf(part: object, whole: object): boolean {
+  return Object.entries(part).every(([name, value]) => Reflect.get(whole, name) === value);
+}
 
 /** Opens the window as it was left, and remembers every change. Answers its uninstall function. */
 export function installLayoutPrefs(): () => void {

@@ -1,6 +1,6 @@
 import type { ComponentRef } from "@torvel/creator-core/components/qualified-names";
 import { X } from "lucide-react";
-import { useEffect, useRef, type KeyboardEvent } from "react";
+import { memo, useEffect, useRef, type KeyboardEvent } from "react";
 import { displayNameOf, KIND_META } from "../creator/kinds.ts";
 import { TreeKindIcon } from "../kit/kind-icon.tsx";
 import { Tooltip } from "../kit/overlays.tsx";
@@ -33,7 +33,8 @@ interface FileTabProps {
   active: boolean;
 }
 
-function FileTab({ file, place, active }: FileTabProps) {
+// Of many tabs, two change when another file is shown.
+const FileTab = memo(function FileTab({ file, place, active }: FileTabProps) {
   const { openFile, closeFile, moveFile } = useNavigation.getState();
   const tab = useRef<HTMLDivElement>(null);
   const name = displayNameOf(file);
@@ -82,4 +83,4 @@ function FileTab({ file, place, active }: FileTabProps) {
       </button>
     </div>
   );
-}
+});

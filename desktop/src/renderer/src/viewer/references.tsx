@@ -1,4 +1,7 @@
-/** Who calls a function and what it calls: beside the code, or in two popovers where room is short. */
+/**
+ * Who calls a function and what it calls: beside the code, or in two popovers where room is short. Both
+ * are drawn, and the style shows one.
+ */
 import { ArrowDownLeft, ArrowUpRight } from "lucide-react";
 import { useState, type ReactNode } from "react";
 import { displayNameOf, parseQname } from "../creator/kinds.ts";
@@ -94,13 +97,13 @@ function RefPopover({ title, icon, qnames }: RefPopoverProps) {
 
 export function RefPopovers({ calledBy, calls }: References) {
   return (
-    <>
+    <div className="ref-popovers">
       <RefPopover
         title="Called by"
         icon={<ArrowDownLeft size={13} aria-hidden />}
         qnames={calledBy}
       />
       <RefPopover title="Calls" icon={<ArrowUpRight size={13} aria-hidden />} qnames={calls} />
-    </>
+    </div>
   );
 }
