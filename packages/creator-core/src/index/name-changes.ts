@@ -7,6 +7,8 @@ import type { CodeUnit } from "./model-rows.ts";
 
 /** As stored between writes, in lower case. */
 export interface StoredNameChanges {
+  /** Every script may be concerned, whatever it mentions. */
+  all?: boolean;
   names: string[];
   fieldsByForm: Record<string, string[]>;
 }
@@ -15,11 +17,13 @@ export interface StoredNameChanges {
 const MAX_NAMES = 300;
 
 export class NameChanges {
+  private all: boolean;
   /** Functions, forms, reports and pages that came, went or changed how they are used. */
   private readonly names = new Set<string>();
   private readonly fieldsByForm = new Map<string, Set<string>>();
 
   constructor(stored?: StoredNameChanges | null) {
+    this.all = stored?.all ?? false;
     for (const name of stored?.names ?? []) this.names.add(name);
     for (const [form, fields] of Object.entries(stored?.fieldsByForm ?? {})) {
       this.fieldsByForm.set(form, new Set(fields));
@@ -27,7 +31,11 @@ export class NameChanges {
   }
 
   get isEmpty(): boolean {
-    return this.names.size === 0 && this.fieldsByForm.size === 0;
+    return !this.all && this.names.size === 0 && this.fieldsByForm.size === 0;
+  }
+
+  addAll(): void {
+    this.all = true;
   }
 
   addName(name: string): void {
@@ -42,6 +50,7 @@ export class NameChanges {
 
   toStored(): StoredNameChanges {
     return {
+      all: this.all,
       names: [...this.names],
       fieldsByForm: Object.fromEntries(
         Array.from(this.fieldsByForm, ([form, fields]) => [form, [...fields]]),
@@ -55,7 +64,7 @@ export class NameChanges {
   ): (unit: Pick<CodeUnit, "code" | "boundForm">) => boolean {
     let size = this.names.size;
     for (const fields of this.fieldsByForm.values()) size += fields.size + 1;
-    if (size > MAX_NAMES) return () => true;
+    if (this.all || size > MAX_NAMES) return () => true;
 
     // A script may reach a form's records through a lookup field, without ever naming the form.
     const lookupsByForm = new Map<string, string[]>();

@@ -433,20 +433,38 @@ class IndexWrite {
          FROM components WHERE id = ?`,
       )
       .pluck();
+    const note = ({ kind, name, parentQname }: Pick<StoredComponent, NamingColumn>) => {
+      if (kind === "field") this.changes.addField((parentQname ?? "").slice("form:".length), name);
+      else if (NAMED_IN_CODE.has(kind)) this.changes.addName(name);
+    };
+    let functions = 0;
+    for (const { kind, deletedAt } of this.stored.values()) {
+      if (kind === "function" && deletedAt === null) functions++;
+    }
+    const hadFunctions = functions > 0;
     for (const qname of scope) {
       const stored = this.stored.get(qname);
       const row = this.components.get(qname)?.row;
-      const { kind, name, parentQname } = row ?? stored ?? {};
-      if (name === undefined || kind === undefined || !NAMED_IN_CODE.has(kind)) continue;
+      const named = row ?? stored;
+      if (!named || !NAMED_IN_CODE.has(named.kind)) continue;
+      const { kind } = named;
       const before = stored?.deletedAt === null ? usage.get(stored.id) : null;
+      if (kind === "function") functions += Number(row !== undefined) - Number(before !== null);
       const after = row
         ? `${row.paramsJson ?? ""}|${row.returnType ?? ""}|${
             kind === "field" ? `${row.dataType}${row.attrsJson}` : ""
           }`
         : null;
-      if (before === after) continue;
-      if (kind === "field") this.changes.addField((parentQname ?? "").slice("form:".length), name);
-      else this.changes.addName(name);
+      if (before !== after) note(named);
+    }
+    // Calls of unknown functions are found only in applications that have functions.
+    if (hadFunctions !== functions > 0) this.changes.addAll();
+    // Of names that differ in letter case only, code means the first, and they may have changed places.
+    const folded = new Set<string>();
+    for (const { row } of this.components.values()) {
+      const key = row.qname.toLowerCase();
+      if (folded.has(key)) note(row);
+      folded.add(key);
     }
   }
 
@@ -724,6 +742,8 @@ interface SecretRow {
   kind: string;
   placeholder: string;
 }
+
+type NamingColumn = "kind" | "name" | "parentQname";
 
 /** The linter judges code by these names, and references lead to them. */
 const NAMED_IN_CODE: ReadonlySet<ComponentKind> = new Set([

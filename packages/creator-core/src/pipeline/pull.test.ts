@@ -145,6 +145,16 @@ const EDITS: Record<string, (model: AppModel) => void> = {
     newFunction(model, "void later.Comes(string a)\n{\n\tinfo 1;\n}");
     newFunction(model, "void later.cOmes(string a)\n{\n\tinfo 2;\n}");
   },
+  "of names that differ in letter case only, another comes first": (model) => {
+    model.functions.reverse();
+  },
+  "a workflow calls what is nowhere, and no function is left": (model) => {
+    const script = model.workflows[0]!.events[0]!.actions.find(({ kind }) => kind === "script")!;
+    script.code = "thisapp.Now.here();";
+    script.raw = "";
+    model.functions = [];
+  },
+  "a first function comes": (model) => newFunction(model, "void later.Comes(string a)\n{\n}"),
   "a form is renamed": (model) => {
     model.forms.find(({ linkName }) => linkName === "Inventory")!.linkName = "Stock";
   },
