@@ -36,6 +36,14 @@ test("tasks and inserts have an entry a line", () => {
       "id = insert into Orders [\nName = a\nTotal = b + 1\n];",
       "id = insert into Orders\n[\n\tName=a\n\tTotal=b + 1\n];",
     ],
+    "commas between fields": [
+      "insert into Orders [\nName = a,\nTotal = b,\n];\nsendmail\n[\nto : a,\n\tb,\ncc : c\n]",
+      "insert into Orders\n[\n\tName=a,\n\tTotal=b,\n];\nsendmail\n[\n\tto :a,b,\n\tcc :c\n]",
+    ],
+    "a mail in parentheses": [
+      "sendmail (\nTo : a\nMessage : f(b)\n);",
+      "sendmail\n(\n\tTo :a\n\tMessage :f(b)\n);",
+    ],
     "a task within a call": [
       "f(invokeurl\n[\nurl :u\ntype :GET\n]);",
       "f(invokeurl\n[\n\turl :u\n\ttype :GET\n]);",

@@ -21,10 +21,11 @@ export function formatDeluge(code: unknown): string {
   const taskDepths: number[] = [];
   for (const line of layout(pieces, bodyStart)) {
     const first = pieces[line.from]!;
-    if (first.role === "task" && first.value === "]") taskDepths.pop();
+    const isTaskBracket = first.role === "task";
+    if (isTaskBracket && !(first.value in CLOSER)) taskDepths.pop();
     const isEntry = taskDepths.length > 0 && line.depth === taskDepths[taskDepths.length - 1]! + 1;
     laidOut.push("\t".repeat(line.depth) + render(pieces, line, isEntry));
-    if (first.role === "task" && first.value === "[") taskDepths.push(line.depth);
+    if (isTaskBracket && first.value in CLOSER) taskDepths.push(line.depth);
   }
   return laidOut.join("\n") + (text.endsWith("\n") ? "\n" : "");
 }
@@ -114,14 +115,14 @@ function classify(pieces: readonly Piece[]): boolean {
     if (piece.type === "comment") continue;
     if (piece.type === "punctuation") {
       const { value } = piece;
+      const isLast = pieces[i + 1]?.isFirst ?? true;
       if (value === "(") {
-        piece.role = "paren";
+        piece.role = isLast && previous?.word === "sendmail" ? "task" : "paren";
         open.push(piece);
       } else if (value === "{") {
         piece.role = previous && opensLiteral(previous) ? "literal" : "block";
         open.push(piece);
       } else if (value === "[") {
-        const isLast = pieces[i + 1]?.isFirst ?? true;
         const isTask = isLast && (piece.isFirst || opensTask(previous, beforePrevious));
         piece.role = isTask ? "task" : "index";
         open.push(piece);
@@ -202,8 +203,8 @@ function layout(pieces: readonly Piece[], start: number): Line[] {
   for (let i = start; i < pieces.length; i++) {
     const piece = pieces[i]!;
     const isStructure = piece.role === "block" || piece.role === "task";
-    const isCloser = isStructure && (piece.value === "}" || piece.value === "]");
-    if (!line || isStructure || breaksBefore(piece, pieces[i - 1]!, nesting)) {
+    const isCloser = isStructure && !(piece.value in CLOSER);
+    if (!line || isStructure || breaksBefore(piece, pieces[i - 1]!, pieces[i + 1], nesting)) {
       line = { from: i, to: i, depth: isCloser ? Math.max(0, depth - 1) : depth };
       lines.push(line);
     }
@@ -219,13 +220,18 @@ function layout(pieces: readonly Piece[], start: number): Line[] {
       nesting += piece.value in CLOSER ? 1 : -1;
     }
     // A task's closing bracket keeps its semicolon.
-    if (isStructure && piece.value !== "]") line = null;
+    if (isStructure && !(isCloser && piece.role === "task")) line = null;
   }
   return lines;
 }
 
 /** Whether a piece that is no bracket of a block or task begins a line. */
-function breaksBefore(piece: Piece, previous: Piece, nesting: number): boolean {
+function breaksBefore(
+  piece: Piece,
+  previous: Piece,
+  next: Piece | undefined,
+  nesting: number,
+): boolean {
   if (previous.value.startsWith("//")) return true;
   const isComment = piece.type === "comment";
   if (previous.value === ";" && nesting === 0) return !isComment || piece.isFirst;
@@ -234,10 +240,12 @@ function breaksBefore(piece: Piece, previous: Piece, nesting: number): boolean {
   if (previous.type === "keyword" && (previous.word === "else" || previous.word === "try")) {
     return true;
   }
+  // Commas may part the fields of a record, and the entries of a task.
+  const isEntry = piece.word !== "" && (next?.value === "=" || next?.value === ":");
   const continues =
     nesting > 0 ||
     previous.isBinary ||
-    previous.value === "," ||
+    (previous.value === "," && !isEntry) ||
     previous.value === "." ||
     piece.isBinary ||
     piece.value === ".";

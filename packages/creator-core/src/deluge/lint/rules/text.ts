@@ -25,8 +25,10 @@ export const smartQuotes: LintRule = {
     if (found.length === 0) return;
     const isUnclosed = ({ kind }: DelugeParseError): boolean => kind === "unterminated";
     // A quote without its partner would open a text that takes in the rest of the script.
+    const errors = errorsWithPlainQuotes(ctx);
     const opensText =
-      errorsWithPlainQuotes(ctx).some(isUnclosed) && !ctx.parseErrors.some(isUnclosed);
+      errors.length > ctx.parseErrors.length ||
+      (errors.some(isUnclosed) && !ctx.parseErrors.some(isUnclosed));
     const fix = opensText
       ? undefined
       : {
