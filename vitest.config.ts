@@ -3,6 +3,7 @@ import { defineConfig } from "vitest/config";
 export default defineConfig({
   test: {
     isolate: false,
+    fsModuleCache: true,
     // A busy machine is no fault; what never ends still fails.
     testTimeout: 30_000,
     hookTimeout: 30_000,

@@ -1,6 +1,6 @@
 /**
- * Every check of the project, side by side: types, lint, format, import borders, tests.
- * `npm run check -- types lint` runs only those named.
+ * The checks of the project, side by side. `npm run check` runs the everyday ones in half a minute;
+ * `npm run check -- types lint` only those named; `npm test` also those of the whole application.
  */
 import { spawn } from "node:child_process";
 import { existsSync } from "node:fs";
@@ -14,8 +14,10 @@ const CHECKS: Record<string, string[][]> = {
   lint: [["oxlint", "--type-aware", "--quiet"]],
   format: [["oxfmt", "--check", "."]],
   borders: [["node", "tools/check-borders.ts"]],
-  tests: [["vitest", "run", "--reporter=minimal"]],
+  tests: [["vitest", "run", "--reporter=minimal", "--project=!application"]],
+  application: [["vitest", "run", "--reporter=minimal", "--project=application"]],
 };
+const EVERYDAY = Object.keys(CHECKS).filter((name) => name !== "application");
 
 function run(command: string[]): Promise<{ ok: boolean; output: string }> {
   const [program = "", ...args] = command;
@@ -42,7 +44,7 @@ if (unknown.length > 0) {
 }
 if (!existsSync("package.json")) throw new Error("Run the checks from the project's folder");
 
-const names = asked.length > 0 ? asked : Object.keys(CHECKS);
+const names = asked.length > 0 ? asked : EVERYDAY;
 const started = performance.now();
 const results = await Promise.all(
   names.flatMap((name) =>
@@ -50,7 +52,7 @@ const results = await Promise.all(
       const result = await run(command);
       const seconds = ((performance.now() - started) / 1000).toFixed(1);
       console.log(`${result.ok ? "ok    " : "FAILED"} ${name} (${seconds} s)`);
-      if (!result.ok || name === "tests") console.log(result.output.trim());
+      if (!result.ok || command[0] === "vitest") console.log(result.output.trim());
       return result.ok;
     }),
   ),

@@ -6,7 +6,8 @@ import { hasDisplay, virtualDisplay } from "./display.ts";
 
 await prepare();
 const display = hasDisplay() ? null : await virtualDisplay();
-const { status } = spawnSync(process.execPath, [join(import.meta.dirname, "check.ts")], {
+const checks = ["types", "lint", "format", "borders", "tests", "application"];
+const { status } = spawnSync(process.execPath, [join(import.meta.dirname, "check.ts"), ...checks], {
   stdio: "inherit",
   env: { ...process.env, ...display?.env },
 });

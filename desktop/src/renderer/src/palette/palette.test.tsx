@@ -1,7 +1,7 @@
 import type { SearchHit } from "@torvel/contracts/mirror/search-results";
 import { act } from "react";
 import { createRoot } from "react-dom/client";
-import { expect, onTestFinished, test } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { qnameOf, type ComponentRef } from "../creator/kinds.ts";
 import { useNavigation } from "../navigation/navigation.ts";
 import { answerLater, installFakeBridge, type Fixtures } from "../rpc/fake-bridge.ts";
@@ -25,6 +25,8 @@ const form = (name: string) => hitOf({ kind: "form", name });
 
 async function openPalette(fixtures: Fixtures) {
   installFakeBridge(fixtures);
+  // The look-out for the opened code goes on for a while; it must not outlive its test.
+  vi.useFakeTimers({ toFake: ["setTimeout"] });
   useAppState.setState({ state: { activeWorkspaceId: "ws" } as never });
   paletteStore.getState().open();
   const root = createRoot(document.createElement("div"));
@@ -34,6 +36,7 @@ async function openPalette(fixtures: Fixtures) {
   await act(async () => root.render(<Host />));
   onTestFinished(async () => {
     await act(async () => root.unmount());
+    vi.useRealTimers();
     useNavigation.getState().closeAllFiles();
     useAppState.setState({ state: null });
   });
