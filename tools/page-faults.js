@@ -57,6 +57,8 @@
     "button, input, select, textarea, [role], [tabindex='0'], [contenteditable=true]";
   const UNNAMED_ROLES = new Set(["presentation", "none", "status", "alert", "group"]);
   for (const element of document.querySelectorAll(CONTROLS)) {
+    // Some controls are for the machinery alone, such as what keeps the focus in a dialog.
+    if (element.closest("[aria-hidden=true], [data-base-ui-focus-guard]")) continue;
     if (!isSeen(element) || UNNAMED_ROLES.has(element.getAttribute("role"))) continue;
     const labelledBy = element.getAttribute("aria-labelledby");
     const named =

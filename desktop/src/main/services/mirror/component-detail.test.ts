@@ -92,6 +92,9 @@ test("each kind shows what its files hold", async () => {
   const field = other({ kind: "field", parent: "Orders", name: "Status" });
   expect(JSON.parse(field.json!)).toMatchObject({ type: "picklist", form: "Orders" });
 
+  const { json = "" } = other({ kind: "variable", name: "company.name" });
+  expect(JSON.parse(json)).toEqual({ name: "company.name", valueLiteral: '"Acme"' });
+
   expect(detail({ kind: "form", name: "Invoices" })).toMatchObject({
     reports: expect.arrayContaining(["All_Invoices"]),
   });

@@ -14,7 +14,7 @@ import {
   type IndexHandle,
   refOf,
 } from "./index-handle.ts";
-import { scriptPlaces } from "./mirror-json.ts";
+import { scriptPlaces, variableText } from "./mirror-json.ts";
 import { storedLint } from "./mirror-lint.ts";
 
 /** A file of the workspace without its last line break; null when it can't be read. */
@@ -98,7 +98,7 @@ function otherDetail(
   // A field's row names its form's file.
   const files = kind === "field" ? [] : handle.files(row.qname);
   const jsonPath = files.find((path) => path.endsWith(".json"));
-  const json = jsonPath === undefined ? attributesText(row) : readFile(jsonPath);
+  const json = jsonPath === undefined ? textWithoutFile(row, readFile) : readFile(jsonPath);
   const code = joinedCode(files, readFile);
   return {
     kind,
@@ -116,7 +116,10 @@ function otherDetail(
   };
 }
 
-function attributesText({ attrsJson }: IndexedComponent): string {
+function textWithoutFile(row: IndexedComponent, readFile: ReadMirrorFile): string | null {
+  const { kind, name, path, attrsJson } = row;
+  // The index holds no values: the application's file has them, without their secrets.
+  if (kind === "variable") return variableText((path && readFile(path)) || "", name);
   return JSON.stringify(JSON.parse(attrsJson ?? "{}"), null, 2);
 }
 

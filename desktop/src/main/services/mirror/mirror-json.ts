@@ -1,6 +1,5 @@
 /**
- * Reads the mirror's JSON files of workflows and schedules: which scripts belong to them, and the
- * definitions that they stand for. The files are the user's to edit, so nothing is taken on trust.
+ * Reads the mirror's JSON files: the definitions that they stand for, and which scripts belong to them. The files are the user's to edit, so nothing is taken on trust.
  */
 import { checkRecord } from "@torvel/contracts/check-record";
 import { mapOf } from "@torvel/contracts/map-of";
@@ -119,6 +118,16 @@ export function workflowScriptFiles(json: string, jsonPath: string): string[] {
 
 function isScript({ kind, file }: Pick<MirrorAction, "kind"> & { file?: string | undefined }) {
   return kind === "script" && file !== undefined;
+}
+
+const applicationSchema = v.object({
+  variables: v.array(v.object({ name: v.string(), valueLiteral: v.string() })),
+});
+
+/** A variable as the application's own file has it. */
+export function variableText(json: string, name: string): string | null {
+  const variable = read(applicationSchema, json)?.variables.find((each) => each.name === name);
+  return variable ? JSON.stringify(variable, null, 2) : null;
 }
 
 export function scriptCode(text: string): string {

@@ -171,9 +171,13 @@ function Tree({ rows, words, list }: TreeProps) {
   const { cursor, setCursor, expand, reveal } = useExplorer();
   const openQname = useNavigation(({ right }) => right.fileRef && qnameOf(right.fileRef));
 
+  const isOpened = ({ node }: TreeRow) => node.ref !== undefined && qnameOf(node.ref) === openQname;
   const revealOpened = useEffectEvent(() => {
-    const isShown = rows.some(({ node }) => node.ref && qnameOf(node.ref) === openQname);
-    if (openQname && !isShown && words.length === 0) reveal(openQname);
+    // Some components stand in the tree twice: the one with the cursor was meant.
+    const row =
+      rows.find((each) => each.node.id === cursor && isOpened(each)) ?? rows.find(isOpened);
+    if (row) setCursor(row.node.id);
+    else if (openQname && words.length === 0) reveal(openQname);
   });
   useEffect(() => revealOpened(), [openQname]);
 
@@ -191,7 +195,7 @@ function Tree({ rows, words, list }: TreeProps) {
         expand(node.id, open, openNow);
       }}
       onOpen={({ node }) => openComponent(node.ref)}
-      isSelected={({ node }) => node.ref !== undefined && qnameOf(node.ref) === openQname}
+      isSelected={isOpened}
       menuOf={({ node }) => (node.ref ? componentMenu(node.ref) : [])}
     >
       {({ node }) => (

@@ -11,7 +11,10 @@ import {
 import { ScrollArea, type ScrollAreaProps } from "./layout.tsx";
 
 export interface VirtualRowsHandle {
-  /** Scrolls only as far as it takes to show the row. */
+  /**
+   * Scrolls as far as it takes to show the row; a row that somebody was sent to, from outside the list,
+   * comes to the middle.
+   */
   reveal: (index: number) => void;
   /** The height of the list's window in pixels; 0 until it is laid out. */
   height: () => number;
@@ -61,8 +64,11 @@ export function VirtualRows({ count, heightOf, keyOf, children, ref, ...area }: 
       const rowEnd = tops[index + 1];
       if (!element || rowTop === undefined || rowEnd === undefined) return;
       const { scrollTop, clientHeight } = element;
-      if (rowTop < scrollTop) element.scrollTop = rowTop;
-      else if (rowEnd > scrollTop + clientHeight) element.scrollTop = rowEnd - clientHeight;
+      const above = rowTop < scrollTop;
+      if (!above && rowEnd <= scrollTop + clientHeight) return;
+      if (!element.contains(document.activeElement)) {
+        element.scrollTop = (rowTop + rowEnd - clientHeight) / 2;
+      } else element.scrollTop = above ? rowTop : rowEnd - clientHeight;
     },
     height: () => viewport.current?.clientHeight ?? 0,
     focus: () => viewport.current?.focus({ preventScroll: true }),

@@ -28,7 +28,7 @@ export function paletteEmptyText({
   if (text === "") {
     return mode === "components"
       ? "Recently opened components show up here."
-      : "Type to search components, features and commands.";
+      : "Type to search components and commands.";
   }
   if (searching) return "Searching…";
   if (mode === "all") return `Nothing matches “${text}”.`;

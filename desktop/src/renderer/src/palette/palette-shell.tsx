@@ -3,7 +3,7 @@ import { Spinner } from "../kit/progress.tsx";
 import { PaletteFrame } from "./palette-frame.tsx";
 import { paletteStore } from "./store.ts";
 
-export const PALETTE_PLACEHOLDER = "Search components, features and commands";
+export const PALETTE_PLACEHOLDER = "Search components and commands";
 
 export interface PaletteShellProps {
   pending: "loading" | "failed";

@@ -2,6 +2,7 @@ import type { ComponentRef } from "@torvel/creator-core/components/qualified-nam
 import { X } from "lucide-react";
 import { memo, useEffect, useRef, type KeyboardEvent } from "react";
 import { displayNameOf, KIND_META } from "../creator/kinds.ts";
+import { useElementWidth } from "../kit/hooks.ts";
 import { TreeKindIcon } from "../kit/kind-icon.tsx";
 import { Tooltip } from "../kit/overlays.tsx";
 import { fileKey, useNavigation } from "../navigation/navigation.ts";
@@ -12,9 +13,15 @@ export function FileTabStrip({ inFront }: { inFront: boolean }) {
   const files = useNavigation(({ right }) => right.files);
   const shown = useNavigation(({ right }) => right.fileRef);
   const shownKey = inFront && shown ? fileKey(shown) : null;
+  const strip = useRef<HTMLDivElement>(null);
+  const width = useElementWidth(strip);
+  useEffect(() => {
+    const tab = strip.current?.querySelector('[data-state="active"]');
+    tab?.scrollIntoView({ block: "nearest", inline: "nearest" });
+  }, [shownKey, width]);
   if (files.length === 0) return null;
   return (
-    <div className="file-tabs" role="tablist" aria-label="Open files">
+    <div ref={strip} className="file-tabs" role="tablist" aria-label="Open files">
       {files.map((file, place) => (
         <FileTab
           key={fileKey(file)}
@@ -36,12 +43,7 @@ interface FileTabProps {
 // Of many tabs, two change when another file is shown.
 const FileTab = memo(function FileTab({ file, place, active }: FileTabProps) {
   const { openFile, closeFile, moveFile } = useNavigation.getState();
-  const tab = useRef<HTMLDivElement>(null);
   const name = displayNameOf(file);
-
-  useEffect(() => {
-    if (active) tab.current?.scrollIntoView({ block: "nearest", inline: "nearest" });
-  }, [active]);
 
   const onKeyDown = (event: KeyboardEvent) => {
     const step = { ArrowLeft: -1, ArrowRight: 1 }[event.key];
@@ -51,7 +53,6 @@ const FileTab = memo(function FileTab({ file, place, active }: FileTabProps) {
   };
   return (
     <div
-      ref={tab}
       className="file-tab"
       data-state={active ? "active" : "inactive"}
       data-file={fileKey(file)}

@@ -2,6 +2,7 @@ import type { ShellNotice as Notice } from "@torvel/contracts/app-state";
 import { useEffect, useState } from "react";
 import { ActionButton } from "../kit/button.tsx";
 import { NoticeBanner } from "../kit/messages.tsx";
+import { sentenceText } from "../text/sentence-text.ts";
 import { hasBridge, rpcInvoke, rpcInvokeOrNull } from "../rpc/client.ts";
 
 const MOST_RETRIES = 5;
@@ -41,7 +42,7 @@ export function ShellNotice({ retryMs = 2000 }: { retryMs?: number }) {
         </ActionButton>
       }
     >
-      <strong>{notice.title}</strong> {notice.body}
+      <strong>{sentenceText(notice.title)}</strong> {notice.body}
     </NoticeBanner>
   );
 }

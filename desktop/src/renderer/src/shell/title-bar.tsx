@@ -1,5 +1,4 @@
 import { ChevronDown, ChevronLeft, ChevronRight, PanelLeft } from "lucide-react";
-import type { ReactNode } from "react";
 import { IconButton } from "../kit/icon-button.tsx";
 import { Menu, Tooltip, type MenuEntry } from "../kit/overlays.tsx";
 import { commandNamed, runCommand } from "../navigation/commands.ts";
@@ -35,8 +34,13 @@ export function useRouteTitle(): string {
 /** Each cell stands over its column, so that a pane's tabs are its upper edge. */
 export function TitleBar() {
   const layout = useNavigation(({ route }) => layoutOfRoute(route));
-  const { sidebarOpen, explorerOpen, sidebarWidth, explorerWidth } = useLayoutPrefs();
+  const { sidebarOpen, explorerOpen, sidebarWidth, explorerWidth, rightWidth, rightMaximized } =
+    useLayoutPrefs();
+  const title = useRouteTitle();
+  const pane = useRightPane();
   const editor = layout === "editor";
+  const overPane = !editor && pane.shown;
+  const maximized = overPane && rightMaximized;
   const open = editor ? explorerOpen : sidebarOpen;
   const width = editor ? explorerWidth : sidebarWidth;
   return (
@@ -46,24 +50,20 @@ export function TitleBar() {
         <HistoryButtons />
         {editor && open && <NavigatorTabs />}
       </div>
-      {editor ? <FileTabStrip inFront /> : <RouteTitle />}
-      <div className="title-bar-right">
-        <DemoPill />
-        <LayoutSwitch />
-        <StatusControl />
+      {!editor && !maximized && <h1 className="title-bar-title cut">{title}</h1>}
+      <div
+        className="title-bar-right"
+        data-over={maximized || editor ? "work" : overPane ? "pane" : undefined}
+        style={{ width: overPane && !maximized ? rightWidth : undefined }}
+      >
+        {(editor || pane.shown) && <FileTabStrip inFront={editor || pane.tab === "file"} />}
+        <div className="title-bar-controls">
+          <DemoPill />
+          <LayoutSwitch />
+          <StatusControl />
+        </div>
       </div>
     </header>
-  );
-}
-
-function RouteTitle(): ReactNode {
-  const title = useRouteTitle();
-  const pane = useRightPane();
-  return (
-    <>
-      <h1 className="title-bar-title cut">{title}</h1>
-      {pane.shown && <FileTabStrip inFront={pane.tab === "file"} />}
-    </>
   );
 }
 

@@ -28,7 +28,7 @@ export function CodeViewer({ workspaceId, fileRef }: CodeViewerProps) {
     return (
       <EmptyState
         title="No file open"
-        body={`Open a component from the App Explorer (${keys("Mod+E")}), quick open (${keys("Mod+P")}) or a mention in the thread.`}
+        body={`Open a component from the App Explorer (${keys("Mod+E")}) or with quick open (${keys("Mod+P")}).`}
         testId="no-file"
       />
     );
