@@ -157,8 +157,10 @@ export function finishMirrorWrite(mirrorDir: string): void {
 }
 
 function carryOut(mirrorDir: string, aside: string, { writes, deletes }: PendingChange): void {
-  // Deleted first: on some disks a new file's name is that of an old one in other letter case.
-  for (const path of deletes) {
+  // Deleted first, and never again once a new file is in place: on some disks its name is that of an
+  // old one in other letter case.
+  const isBegun = writes.length > 0 && !existsSync(join(aside, "0"));
+  for (const path of isBegun ? [] : deletes) {
     try {
       rmSync(join(mirrorDir, path), { force: true });
     } catch {
@@ -176,7 +178,12 @@ function carryOut(mirrorDir: string, aside: string, { writes, deletes }: Pending
     const folder = dirname(path);
     folders.ensure(folder);
     touched.add(folder);
-    renameOverSync(next, join(mirrorDir, path));
+    const target = join(mirrorDir, path);
+    // A folder that somebody put there would stop this pull and every later one.
+    if (lstatSync(target, { throwIfNoEntry: false })?.isDirectory()) {
+      rmSync(target, { recursive: true });
+    }
+    renameOverSync(next, target);
   }
   for (const folder of touched) fsyncDirSync(join(mirrorDir, folder));
 }

@@ -358,6 +358,13 @@ describe("the mirror folder", () => {
     });
     write({ "b/three": "33" });
     expect(readdirSync(join(root, "mirror"))).toEqual(["b"]);
+
+    // Somebody puts a folder in a file's place, and a system its own files into it.
+    mkdirSync(join(root, "mirror", "a"));
+    mkdirSync(join(root, "mirror", "a", "one"));
+    writeFileSync(join(root, "mirror", "a", "one", ".DS_Store"), "");
+    write(old);
+    expect(texts()).toEqual(old);
   });
 
   test.skipIf(process.platform === "win32")("a link leads nothing out of it", () => {

@@ -1,10 +1,10 @@
 import { readdir, rm, stat } from "node:fs/promises";
 import { join } from "node:path";
 import { cleanupTemps } from "@torvel/creator-core/files/atomic-write";
-import { finishMirrorWrite } from "@torvel/creator-core/pipeline/mirror-write";
-import { messageOf } from "../../core/error-shape.ts";
 import type { ServiceContext } from "../../core/service-context.ts";
+import { leaveMirrorWhole } from "./pull-run.ts";
 import type { RunStore } from "./run-store.ts";
+import type { WorkspaceQueues } from "./workspace-queues.ts";
 
 /** Exports of runs, of imported texts, and of Creator downloads with their second attempts. */
 const STALE_TMP = /^(?:sync_[0-9a-f]{12}|(?:import|export)-[0-9a-f-]{36})\.ds(?:\.retry)?$/;
@@ -15,7 +15,7 @@ const STALE_TMP = /^(?:sync_[0-9a-f]{12}|(?:import|export)-[0-9a-f-]{36})\.ds(?:
  */
 export async function recoverInterrupted(
   ctx: ServiceContext,
-  store: RunStore,
+  { store, queues }: { store: RunStore; queues: WorkspaceQueues },
   sessionStartMs: number,
 ): Promise<void> {
   for (const run of store.interrupted()) {
@@ -26,7 +26,6 @@ export async function recoverInterrupted(
       endedAt: run.endedAt ?? new Date().toISOString(),
       error: { code: "interrupted", message: "Torvel quit while this sync was running" },
     });
-    finishWrite(ctx, run.workspaceId);
   }
   for (const folder of [ctx.paths.tmp, join(ctx.paths.tmp, "zoho")]) {
     const names = await readdir(folder).catch(() => []);
@@ -40,16 +39,9 @@ export async function recoverInterrupted(
   const workspaces = ctx.services.get("workspaces");
   const olderThanMs = Date.now() - sessionStartMs;
   for (const { id } of workspaces.list()) {
+    // Quiet runs are cut off too, and no store tells of them.
+    void queues.enqueue(id, () => leaveMirrorWhole(ctx, id));
     // A large mirror takes a while to look through, and nobody needs to wait for it.
     void cleanupTemps(workspaces.paths(id).mirror, { depth: 16, olderThanMs }).catch(() => {});
-  }
-}
-
-/** The run may have ended while its files were being put in place. */
-function finishWrite(ctx: ServiceContext, workspaceId: string): void {
-  try {
-    finishMirrorWrite(ctx.services.get("workspaces").paths(workspaceId).mirror);
-  } catch (error) {
-    ctx.log.debug("mirror not finished", { workspaceId, message: messageOf(error) });
   }
 }

@@ -43,19 +43,10 @@ export function createPipelineRunner(ctx: ServiceContext, runs: RunLifeCycle): R
       wasNeedsFullStage = before.needsFullStage;
       return await pull(entry, pulled, before);
     } catch (error) {
-      leaveMirrorWhole(workspaceId);
+      leaveMirrorWhole(ctx, workspaceId);
       return runs.fail(entry, error, wasNeedsFullStage);
     }
   };
-
-  /** A worker that was stopped while it put the new files in place leaves the rest to us. */
-  function leaveMirrorWhole(workspaceId: string): void {
-    try {
-      finishMirrorWrite(services.get("workspaces").paths(workspaceId).mirror);
-    } catch (error) {
-      ctx.log.warn("mirror left half-written", { workspaceId, message: messageOf(error) });
-    }
-  }
 
   async function pull(
     entry: ActiveRun,
@@ -179,6 +170,15 @@ export function createPipelineRunner(ctx: ServiceContext, runs: RunLifeCycle): R
     });
     if (drifted.length > 0) ctx.bus.emit("features.changed", { workspaceId });
     return drifted;
+  }
+}
+
+/** A worker that was stopped while it put the new files in place leaves the rest to us. */
+export function leaveMirrorWhole({ services, log }: ServiceContext, workspaceId: string): void {
+  try {
+    finishMirrorWrite(services.get("workspaces").paths(workspaceId).mirror);
+  } catch (error) {
+    log.warn("mirror left half-written", { workspaceId, message: messageOf(error) });
   }
 }
 

@@ -68,7 +68,8 @@ export function createSyncService(ctx: ServiceContext) {
     cancelWorkspace: (workspaceId: string) => stopRuns(activeOf(workspaceId)),
     /** Forgets the workspace's runs, inside the caller's transaction. */
     purgeWorkspace: store.removeWorkspace,
-    recoverInterrupted: () => recoverInterrupted(ctx, store, sessionStartMs),
+    recoverInterrupted: () =>
+      recoverInterrupted(ctx, { store, queues: pulling.queues }, sessionStartMs),
     shutdown,
   };
 }
