@@ -444,8 +444,10 @@ class ReferenceReader {
     let visits = 0;
     const follow = (from: Expression, offset: number, followed: readonly Binding[]): void => {
       for (const { name } of this.namesIn(from)) {
-        for (const binding of reachingBindings(name, offset, this.folding, followed)) {
-          if (entries.size > MAX_DEPS || ++visits > MAX_VISITS) return;
+        const reaching = reachingBindings(name, offset, this.folding, followed);
+        visits += reaching.length;
+        for (const binding of reaching) {
+          if (entries.size > MAX_DEPS || visits > MAX_VISITS) return;
           const { value, text } = this.originOf(binding);
           entries.add(`${name} ${text}`);
           if (value && followed.length + 1 < MAX_DEPTH) {

@@ -30,14 +30,18 @@ export function reachingBindings(
   exclude: readonly Binding[] = [],
 ): Binding[] {
   const around = context.loops.filter((loop) => loop.start <= offset && offset < loop.end);
-  return (context.sem.bindings.get(name) ?? []).filter((binding) => {
-    if (exclude.includes(binding)) return false;
+  const reaching: Binding[] = [];
+  for (const binding of context.sem.bindings.get(name) ?? []) {
     const { node } = binding;
-    return (
-      holdsAt(binding, offset) ||
-      around.some((loop) => node && loop.start <= node.start && node.end <= loop.end)
-    );
-  });
+    if (!holdsAt(binding, offset)) {
+      // They stand in the order of the script, so nothing else reaches a place outside loops.
+      if (around.length === 0) break;
+      if (!around.some((loop) => node && loop.start <= node.start && node.end <= loop.end))
+        continue;
+    }
+    if (!exclude.includes(binding)) reaching.push(binding);
+  }
+  return reaching;
 }
 
 /** At most eight texts; `UNKNOWN` alone when there are more. */
@@ -79,7 +83,9 @@ function fold(
   }
   if (node.type !== "Ident" || followed.length >= MAX_DEPTH) return [UNKNOWN];
   const texts = new Set<string>();
-  for (const binding of reachingBindings(node.name, offset, context, followed)) {
+  const reaching = reachingBindings(node.name, offset, context, followed);
+  budget.visits += reaching.length;
+  for (const binding of reaching) {
     const assigned = binding.via === "assign" ? binding.node : null;
     const values =
       assigned?.operator === "=" && assigned.value
