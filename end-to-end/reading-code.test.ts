@@ -1,7 +1,8 @@
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { call, startApplication } from "../tools/application.ts";
+import { call, runCommand, startApplication } from "../tools/application.ts";
 import type { RunningApplication } from "../tools/application.ts";
+import { faultsOf } from "../tools/pictures.ts";
 
 let running: RunningApplication;
 let page: Page;
@@ -51,3 +52,41 @@ test("a secret is neither shown nor copied", async () => {
   for (const key of ["Control+A", "Control+C"]) await page.keyboard.press(key);
   expect(await page.evaluate("copied")).toContain('stripe_key = "TORVEL_SECRET_REDACTED"');
 });
+
+test("every screen can be read in both themes, and its controls have names", async () => {
+  const { keyboard } = page;
+  const open = (id: string) => page.getByTestId(id).click();
+  /** How to get to each screen, and what stands on it. */
+  const screens: [shown: string, go: () => Promise<unknown>][] = [
+    [".home", () => runCommand(page, "ui.openHome")],
+    ["[data-testid=workspace-menu]", () => page.locator(".workspace-header").click()],
+    ["[data-testid=import-dialog]", () => runCommand(page, "ui.importDs")],
+    ["[data-section=appearance]", () => runCommand(page, "ui.openSettings")],
+    ["[data-section=keyboard]", () => open("settings-nav-keyboard")],
+    [".tvx-lint-band", () => openComponent("function", "Test.Smoke_Notifications")],
+    ["[data-testid=explorer-tree]", () => page.getByTestId("explorer-filter").fill("orders")],
+    ["[data-testid=row-menu]", () => page.getByText("Cancel_Order").click({ button: "right" })],
+    ["[data-testid=form-section-fields]", () => openComponent("form", "Orders")],
+    ["[data-testid=refs-usages]", () => keyboard.press("Shift+F12")],
+    ["[data-testid=search-hits]", () => runCommand(page, "ui.searchMirror", { query: "Status" })],
+    ["[data-testid=palette-row]", () => keyboard.press("Control+K")],
+    ["[data-testid=status-popover]", () => open("status-trigger")],
+  ];
+  const faults: Record<string, string[]> = {};
+  for (const theme of ["dark", "light"]) {
+    await call(page, "settings.update", { patch: { appearance: { theme } } });
+    for (const [shown, go] of screens) {
+      await go();
+      await page.locator(shown).first().waitFor();
+      const found = await faultsOf(page);
+      if (found.length > 0) faults[`${theme} ${shown}`] = found;
+      if (/menu|dialog|palette|popover/.test(shown)) await keyboard.press("Escape");
+    }
+  }
+  expect(faults).toEqual({});
+});
+
+async function openComponent(kind: string, name: string): Promise<void> {
+  await runCommand(page, "ui.openExplorer");
+  await runCommand(page, "ui.openFile", { ref: { kind, name } });
+}

@@ -55,7 +55,7 @@
 
   const CONTROLS =
     "button, input, select, textarea, [role], [tabindex='0'], [contenteditable=true]";
-  const UNNAMED_ROLES = new Set(["presentation", "none", "status", "alert", "group"]);
+  const UNNAMED_ROLES = new Set(["presentation", "none", "status", "alert", "group", "separator"]);
   for (const element of document.querySelectorAll(CONTROLS)) {
     // Some controls are for the machinery alone, such as what keeps the focus in a dialog.
     if (element.closest("[aria-hidden=true], [data-base-ui-focus-guard]")) continue;

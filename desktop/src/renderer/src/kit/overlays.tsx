@@ -8,6 +8,9 @@ import { Button, Kbd } from "./button.tsx";
 import { useOverlay } from "./hooks.ts";
 import "./overlays.css";
 
+/** At the window's edge an overlay keeps to its side of the trigger, and moves only as far as it must. */
+const BY_THE_EDGE = { align: "shift" } as const;
+
 type Side = "top" | "bottom" | "left" | "right";
 type Align = "start" | "center" | "end";
 
@@ -102,6 +105,7 @@ export function Popover({
           align={align}
           sideOffset={sideOffset}
           collisionPadding={8}
+          collisionAvoidance={BY_THE_EDGE}
         >
           <PopoverPrimitive.Popup
             className={`kit-popover ${className}`}
@@ -194,6 +198,7 @@ function MenuPopup({ items, align, testId, anchor }: MenuPopupProps) {
         align={align}
         sideOffset={4}
         collisionPadding={8}
+        collisionAvoidance={BY_THE_EDGE}
       >
         <MenuPrimitive.Popup className="kit-menu" data-testid={testId}>
           {items.map((item, place) =>

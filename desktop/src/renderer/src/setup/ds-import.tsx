@@ -14,7 +14,7 @@ const EXPORT_FILES = [{ name: "Creator export", extensions: ["ds", "gz"] }];
 type Stage =
   | { name: "choose" }
   | { name: "importing"; path: string }
-  | { name: "failed"; path: string; reason: string };
+  | { name: "failed"; path: string; error: unknown };
 
 export interface DsImportProps {
   /** Gets the workspace once its code can be read. */
@@ -38,7 +38,7 @@ export function DsImport({ onWorkspace }: DsImportProps) {
       await onWorkspace(await rpcInvoke("workspaces.create", { source }));
     } catch (error) {
       const cancelled = error instanceof RpcError && error.code === "cancelled";
-      setStage(cancelled ? { name: "choose" } : { name: "failed", path, reason: errorText(error) });
+      setStage(cancelled ? { name: "choose" } : { name: "failed", path, error });
     }
   };
   const pickFile = async () => {
@@ -47,7 +47,7 @@ export function DsImport({ onWorkspace }: DsImportProps) {
       const path = await rpcInvoke("app.pickFile", options);
       if (path) await importFile(path);
     } catch (error) {
-      setStage({ name: "failed", path: "", reason: errorText(error) });
+      setStage({ name: "failed", path: "", error });
     }
   };
 
@@ -56,7 +56,7 @@ export function DsImport({ onWorkspace }: DsImportProps) {
     <div className="ds-import">
       <DropArea onPath={(path) => void importFile(path)}>
         {stage.name === "failed" ? (
-          <ImportFailure path={stage.path} reason={stage.reason} />
+          <ImportFailure path={stage.path} error={stage.error} />
         ) : (
           <>
             <FileInput size={22} strokeWidth={1.4} aria-hidden />
@@ -79,7 +79,9 @@ export function DsImport({ onWorkspace }: DsImportProps) {
   );
 }
 
-function ImportFailure({ path, reason }: { path: string; reason: string }) {
+function ImportFailure({ path, error }: { path: string; error: unknown }) {
+  const reason = errorText(error);
+  const unreadable = error instanceof RpcError && Object(error.data).code === "parse_failed";
   return (
     <div className="ds-failure" role="alert" data-testid="ds-import-error">
       <p className="ds-drop-title">
@@ -92,8 +94,12 @@ function ImportFailure({ path, reason }: { path: string; reason: string }) {
           </span>
         )}
       </p>
-      <p className="ds-failure-reason">{reason}</p>
-      <p>Nothing was changed.</p>
+      <p className="ds-failure-reason">
+        {unreadable
+          ? "It isn’t a complete export from Creator. Export the app again and import the new file."
+          : reason}
+      </p>
+      <p>{unreadable ? reason : "Nothing was changed."}</p>
     </div>
   );
 }
