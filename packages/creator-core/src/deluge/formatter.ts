@@ -4,10 +4,10 @@
  * result are those of the script, so a text whose tokens or brackets are in doubt stays as it is.
  */
 import { toLf } from "./line-feeds.ts";
-import { isClosedString } from "./literals.ts";
+import { isClosedComment, isClosedString } from "./literals.ts";
 import { type DelugeToken, isWord, tokenizeDeluge, type TokenType } from "./tokenizer.ts";
 import { isDigit, isIdentPart, isOperatorPair } from "./vocabulary/characters.ts";
-import { TASK_BLOCKS } from "./vocabulary/words.ts";
+import { CLOSER, TASK_BLOCKS } from "./vocabulary/words.ts";
 
 /** Ends with a line feed when the script does. */
 export function formatDeluge(code: unknown): string {
@@ -101,10 +101,6 @@ function significant(tokens: readonly DelugeToken[]): Piece[] | null {
   return pieces;
 }
 
-function isClosedComment(value: string): boolean {
-  return value.startsWith("//") || (value.length >= 4 && value.endsWith("*/"));
-}
-
 /** Gives the brackets their roles; false when they don't match. */
 function classify(pieces: readonly Piece[]): boolean {
   const open: Piece[] = [];
@@ -138,8 +134,6 @@ function classify(pieces: readonly Piece[]): boolean {
   }
   return open.length === 0;
 }
-
-const CLOSER: Readonly<Record<string, string>> = { "(": ")", "[": "]", "{": "}" };
 
 const BEFORE_LITERAL: ReadonlySet<string> = new Set(["(", ",", ":", "[", "!"]);
 const LITERAL_WORDS: ReadonlySet<string> = new Set(["return", "in", "info", "throw"]);

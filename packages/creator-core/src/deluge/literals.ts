@@ -1,4 +1,4 @@
-/** The text of string literals, as written in a script. */
+/** What string literals and comments hold, as written in a script. */
 
 const BACKSLASH = 92;
 
@@ -23,4 +23,9 @@ export function isClosedString(raw: string): boolean {
   let first = raw.length - 1;
   while (first > 1 && raw.charCodeAt(first - 1) === BACKSLASH) first--;
   return (raw.length - 1 - first) % 2 === 0;
+}
+
+/** Whether a comment token has its end: only a block comment can lack it. */
+export function isClosedComment(raw: string): boolean {
+  return raw.startsWith("//") || (raw.length >= 4 && raw.endsWith("*/"));
 }

@@ -1,6 +1,6 @@
 /** The one way to parse a script: tokens, tree, problems and lines in one record. */
 import { LineIndex } from "./line-index.ts";
-import { isClosedString } from "./literals.ts";
+import { isClosedComment, isClosedString } from "./literals.ts";
 import { Parser } from "./parser.ts";
 import type { DelugeParseError, Program } from "./syntax-tree.ts";
 import { type DelugeToken, tokenizeDeluge } from "./tokenizer.ts";
@@ -46,7 +46,7 @@ function parse(text: string, tokens: readonly DelugeToken[]): DelugeParseResult 
     } else if (type === "comment") {
       comments.push(token);
       if (/[\r\n]/.test(value)) breakSeen = true;
-      if (value.startsWith("/*") && (value.length < 4 || !value.endsWith("*/"))) {
+      if (!isClosedComment(value)) {
         unclosed.push(unterminated(token, "Comment is not closed (missing */)", 2));
       }
     } else {

@@ -13,6 +13,7 @@ import { chainHasCriteria } from "./tree.ts";
 import {
   ASSIGN_OPS,
   CLIENT_COMMANDS,
+  CLOSER,
   COMPARE_OPS,
   isTypeName,
   STATEMENT_KEYWORDS,
@@ -1252,8 +1253,6 @@ export class Parser {
     return { key, value: this.parseExpression() };
   }
 }
-
-const CLOSER: Readonly<Record<string, string>> = { "(": ")", "[": "]", "{": "}" };
 
 function binary(left: Tree.Expression, op: DelugeToken, right: Tree.Expression): Tree.Binary {
   return {

@@ -7,6 +7,7 @@ import { SCRATCH_CODE_CHAR_CAP } from "@torvel/contracts/scratch-code";
 import { PLACEHOLDER } from "../secrets/placeholder-form.ts";
 import type { LintSchema } from "./lint/diagnostic.ts";
 import { lintDeluge } from "./lint/engine.ts";
+import { isClosedComment } from "./literals.ts";
 import { parseDelugeFull } from "./parse.ts";
 import type * as Tree from "./syntax-tree.ts";
 import { type DelugeToken, tokenizeDeluge } from "./tokenizer.ts";
@@ -115,10 +116,8 @@ const DATE_LITERAL = /^'(?=.*[0-9])[A-Za-z0-9 :/,-]+'$/;
 
 function unreadable({ type, value }: DelugeToken): string[] {
   switch (type) {
-    case "comment": {
-      const isOpen = value.startsWith("/*") && (value.length < 4 || !value.endsWith("*/"));
-      return isOpen ? ["This comment is not closed."] : [];
-    }
+    case "comment":
+      return isClosedComment(value) ? [] : ["This comment is not closed."];
     case "whitespace":
       return /[^ \t]/.test(value) ? ["Use plain spaces and tabs outside text."] : [];
     case "newline":

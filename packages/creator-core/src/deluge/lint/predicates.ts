@@ -80,18 +80,16 @@ export function param(task: Task, key: string): Expression | null {
 
 // Literals
 
-export function stringValue(literal: Literal): string {
-  return stringLiteralValue(literal.raw);
-}
-
 /** The literal of a kind behind an expression's parentheses. */
-function literalOf(expression: Maybe<Expression>, kind: Literal["kind"]): Literal | null {
+export function literalOf(expression: Maybe<Expression>, kind: Literal["kind"]): Literal | null {
   const node = unparen(expression);
   return node?.type === "Literal" && node.kind === kind ? node : null;
 }
 
-export function isStringLit(expression: Maybe<Expression>): boolean {
-  return literalOf(expression, "string") !== null;
+/** The text of a string literal, null for any other expression. */
+export function textOf(expression: Maybe<Expression>): string | null {
+  const literal = literalOf(expression, "string");
+  return literal && stringLiteralValue(literal.raw);
 }
 
 export function isNullLit(expression: Maybe<Expression>): boolean {
@@ -99,8 +97,7 @@ export function isNullLit(expression: Maybe<Expression>): boolean {
 }
 
 export function isEmptyString(expression: Maybe<Expression>): boolean {
-  const literal = literalOf(expression, "string");
-  return literal !== null && stringValue(literal) === "";
+  return textOf(expression) === "";
 }
 
 export function isLiteralOne(expression: Maybe<Expression>): boolean {
@@ -208,6 +205,10 @@ export function isComparison(binary: Binary): boolean {
 export function otherSide(binary: Binary, test: (side: Expression) => boolean): Expression | null {
   if (test(binary.right)) return binary.left;
   return test(binary.left) ? binary.right : null;
+}
+
+export function isEquality({ op }: Binary): boolean {
+  return op === "==" || op === "!=" || op === "=";
 }
 
 /** An `&&` or `||`. */

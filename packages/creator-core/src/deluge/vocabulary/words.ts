@@ -169,6 +169,9 @@ export const TASK_BLOCKS = lower([
 
 export const PUNCT: readonly string[] = ["(", ")", "[", "]", "{", "}", ";", ",", ".", ":"];
 
+/** The bracket that closes each opening one. */
+export const CLOSER: Readonly<Record<string, string>> = { "(": ")", "[": "]", "{": "}" };
+
 export const OPS2: readonly string[] = [
   "==",
   "!=",

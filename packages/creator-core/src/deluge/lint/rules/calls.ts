@@ -1,5 +1,5 @@
 /** Rules on calls that Deluge knows under another name, in another form, or not at all. */
-import type { Call, Expression, Literal } from "../../syntax-tree.ts";
+import type { Call, Expression } from "../../syntax-tree.ts";
 import { memberPath, unparen } from "../../tree.ts";
 import type { LintFix } from "../diagnostic.ts";
 import { renameTo, replacement, rewrite, rewriteAs } from "../fixes.ts";
@@ -7,13 +7,13 @@ import {
   asReceiver,
   enclosingStatement,
   globalName,
-  isStringLit,
   isThisappChain,
+  literalOf,
   methodName,
   methodNode,
   nodesOf,
   receiver,
-  stringValue,
+  textOf,
 } from "../predicates.ts";
 import type { LintRule, NodeEntry, RuleContext } from "../rule-context.ts";
 import { methodRule } from "../rule-factories.ts";
@@ -120,20 +120,15 @@ export const forEachIndex: LintRule = {
 function holdsOtherNumbers(iterable: Expression): boolean {
   const node = unparen(iterable);
   if (node.type === "Call") {
-    const first = numberLit(node.args[0]);
+    const first = literalOf(node.args[0], "number");
     return isThisappChain(node) && first !== null && Number(first.raw) !== 0;
   }
   if (node.type !== "ListLit") return false;
-  const numbers = node.elements.map(numberLit);
+  const numbers = node.elements.map((element) => literalOf(element, "number"));
   return (
     numbers.every((element) => element !== null) &&
     numbers.some((element, position) => Number(element.raw) !== position)
   );
-}
-
-function numberLit(expression: Expression | undefined): Literal | null {
-  const node = unparen(expression);
-  return node?.type === "Literal" && node.kind === "number" ? node : null;
 }
 
 export const nonDelugeApi: LintRule = {
@@ -231,9 +226,10 @@ export const substringBounds: LintRule = {
       const name = methodName(call);
       if (name !== "substring" && name !== "subtext") continue;
       const [, second] = call.args;
-      const limit = numberLit(second);
+      const limit = literalOf(second, "number");
       const object = receiver(call);
-      if (!second || !limit || Number(limit.raw) === 0 || !object || isStringLit(object)) continue;
+      if (!second || !limit || Number(limit.raw) === 0 || !object) continue;
+      if (textOf(object) !== null) continue;
       if (isFormatted(object, Number(limit.raw))) continue;
       const text = ctx.text(object);
       if (isThisappChain(call) || isAskedAbout(ctx, entry, [text], ["length()", "len("])) continue;
@@ -253,9 +249,7 @@ export const substringBounds: LintRule = {
 function isFormatted(text: Expression, length: number): boolean {
   const call = unparen(text);
   const pattern = call.type === "Call" && methodName(call) === "tostring" ? call.args[0] : null;
-  const literal = unparen(pattern);
-  if (literal?.type !== "Literal" || literal.kind !== "string") return false;
-  const letters = stringValue(literal);
+  const letters = textOf(pattern) ?? "";
   // Quotes vanish from the text, and MMMM may be as short as "May".
   return letters.length >= length && !/'|MMMM/.test(letters);
 }

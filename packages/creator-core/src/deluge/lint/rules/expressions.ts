@@ -6,6 +6,7 @@ import { gapBetween, replacement, rewrite, rewriteAs } from "../fixes.ts";
 import {
   enclosingCriteria,
   isComparison,
+  isEquality,
   isLogical,
   looksLikeDateLiteral,
   mayEndInSort,
@@ -261,13 +262,11 @@ const reservedVariable: LintRule = {
   },
 };
 
-const EQUALITIES: ReadonlySet<string> = new Set(["==", "!=", "="]);
-
 const textVsNumber: LintRule = {
   id: "DLG069",
   run(ctx) {
     for (const { node } of ctx.each("Binary")) {
-      if (!EQUALITIES.has(node.op)) continue;
+      if (!isEquality(node)) continue;
       const left = literalType(ctx, node.left, node.start);
       const right = left && literalType(ctx, node.right, node.start);
       if (!left || !right || left === right) continue;

@@ -1,7 +1,7 @@
 /** Rules on what leaves the application: logs, mails and web requests. */
 import type { Expression, Ident, Task } from "../../syntax-tree.ts";
 import { memberPath, unparen, walk } from "../../tree.ts";
-import { guardedByEnvironment, methodName, param, receiver, stringValue } from "../predicates.ts";
+import { guardedByEnvironment, methodName, param, receiver, textOf } from "../predicates.ts";
 import type { LintRule, RuleContext } from "../rule-context.ts";
 import { assignmentOf, textParts } from "../text-parts.ts";
 import { AUTH_HEADER, TRUNCATORS, URL_CREDS, URL_SECRET_PARAM } from "../word-sets.ts";
@@ -59,9 +59,8 @@ const sendmailFrom: LintRule = {
         continue;
       }
       const from = param(task, "from");
-      const literal = unparen(from);
-      if (!from || literal?.type !== "Literal" || literal.kind !== "string") continue;
-      const address = stringValue(literal).trim().toLowerCase();
+      const address = textOf(from)?.trim().toLowerCase();
+      if (!from || address === undefined) continue;
       if (verified.size === 0 || verified.has(address) || goesToAdminAlone(task)) continue;
       const detail = `"${address}" is not one of the project's verified senders; use zoho.adminuserid / zoho.loginuserid, or mail only zoho.adminuserid without cc/bcc`;
       ctx.report("DLG034", from.start, from.end, { detail });
@@ -101,7 +100,7 @@ export function staticText(
   offset: number,
 ): string {
   return textParts(expression, offset, (name, at) => ctx.sem.bindingAt(name, at))
-    .map((part) => (part ? (part.kind === "string" ? stringValue(part) : part.raw) : "\0"))
+    .map((part) => (part ? (textOf(part) ?? part.raw) : "\0"))
     .join("");
 }
 
@@ -139,11 +138,7 @@ function headerNames(ctx: RuleContext, headers: Expression, offset: number): str
 
 /** The texts of those expressions that are string literals, without empty ones. */
 function textsOf(expressions: readonly Expression[]): string[] {
-  return expressions.flatMap((expression) => {
-    const literal = unparen(expression);
-    const isText = literal.type === "Literal" && literal.kind === "string";
-    return (isText && stringValue(literal)) || [];
-  });
+  return expressions.flatMap((expression) => textOf(expression) || []);
 }
 
 const envUnguarded: LintRule = {

@@ -8,13 +8,14 @@ import {
   enclosingCriteria,
   isComparison,
   isEmptyString,
+  isEquality,
   isNullLit,
   methodName,
   methodNode,
   nodesOf,
   otherSide,
   receiver,
-  stringValue,
+  textOf,
 } from "../predicates.ts";
 import type { LintRule, NodeEntry, RuleContext } from "../rule-context.ts";
 import { TEXT_FIELD_TYPES, TEXT_METHODS, UNSORTABLE } from "../word-sets.ts";
@@ -39,10 +40,6 @@ function namedField(
   if (node?.type !== "Ident" || ctx.sem.isDeclared(node.name)) return null;
   const field = ctx.sem.field(form, node.name);
   return field && { name: node.name, field };
-}
-
-function isEquality({ op }: Binary): boolean {
-  return op === "==" || op === "!=" || op === "=";
 }
 
 const multiSelectCriteria: LintRule = {
@@ -216,11 +213,6 @@ const lookupTextMethod: LintRule = {
     }
   },
 };
-
-function textOf(expression: Expression | undefined): string | null {
-  const node = unparen(expression);
-  return node?.type === "Literal" && node.kind === "string" ? stringValue(node) : null;
-}
 
 /** A text that can't be a record's ID. */
 function isDisplayText(expression: Expression): boolean {

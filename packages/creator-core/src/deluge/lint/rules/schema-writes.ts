@@ -3,7 +3,7 @@ import type { Expression, Ident, Insert } from "../../syntax-tree.ts";
 import { memberPath, unparen } from "../../tree.ts";
 import type { LintField } from "../diagnostic.ts";
 import { replacement } from "../fixes.ts";
-import { criteriaForm, methodName, nodesOf, receiver, stringValue } from "../predicates.ts";
+import { criteriaForm, isEquality, methodName, nodesOf, receiver, textOf } from "../predicates.ts";
 import type { LintRule, RuleContext } from "../rule-context.ts";
 import {
   fieldsOf,
@@ -66,7 +66,7 @@ const choiceNotConfigured: LintRule = {
       const form = criteriaForm(ctx, criteria);
       if (form === null) continue;
       for (const node of nodesOf(criteria.criteria)) {
-        if (node.type !== "Binary" || !/^(?:==|!=|=)$/.test(node.op)) continue;
+        if (node.type !== "Binary" || !isEquality(node)) continue;
         const left = unparen(node.left);
         if (left.type !== "Ident" || ctx.sem.isDeclared(left.name)) continue;
         checkChoice(ctx, form, left.name, node.right);
@@ -83,10 +83,8 @@ function checkChoice(
   value: Expression | null,
 ): void {
   const choices = ctx.sem.field(form, field)?.choices ?? [];
-  const literal = unparen(value);
-  if (!value || literal?.type !== "Literal" || literal.kind !== "string") return;
-  const text = stringValue(literal);
-  if (text === "" || choices.includes(text)) return;
+  const text = textOf(value);
+  if (!value || !text || choices.includes(text)) return;
   const near = suggest(text, choices);
   if (near === null) return;
   const detail = `"${text}" is not a choice of ${form}.${field} — did you mean "${near}"?`;

@@ -12,7 +12,7 @@ import {
   looksLikeRegex,
   methodName,
   runOnQuote,
-  stringValue,
+  textOf,
 } from "../predicates.ts";
 import type { LintRule, RuleContext } from "../rule-context.ts";
 import { textParts } from "../text-parts.ts";
@@ -52,9 +52,8 @@ export const replaceAllRegex: LintRule = {
       const name = methodName(call);
       if ((name !== "replaceall" && name !== "replacefirst") || call.args.length !== 2) continue;
       const [search] = call.args;
-      const literal = unparen(search);
-      if (!search || literal?.type !== "Literal" || literal.kind !== "string") continue;
-      const text = stringValue(literal);
+      const text = textOf(search);
+      if (!search || text === null) continue;
       if (!/[.+*?()$^]/.test(text) || looksLikeRegex(text) || isThisappChain(call)) continue;
       const detail = `"${text}" is read as a regular expression (\`.\`, \`$\`, \`(\` … are special); pass \`true\` as the third argument to replace it literally`;
       const at = { start: call.close, end: call.close };
