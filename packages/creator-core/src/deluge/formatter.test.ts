@@ -40,6 +40,10 @@ test("tasks and inserts have an entry a line", () => {
       "insert into Orders [\nName = a,\nTotal = b,\n];\nsendmail\n[\nto : a,\n\tb,\ncc : c\n]",
       "insert into Orders\n[\n\tName=a,\n\tTotal=b,\n];\nsendmail\n[\n\tto :a,b,\n\tcc :c\n]",
     ],
+    "an entry beside the bracket": [
+      "r = invokeurl [ url: u\ntype: GET ];\ninsert into Orders [ A = 1 B = 2 ];",
+      "r = invokeurl\n[\n\turl :u\n\ttype :GET\n];\ninsert into Orders[A = 1 B = 2];",
+    ],
     "a mail in parentheses": [
       "sendmail (\nTo : a\nMessage : f(b)\n);",
       "sendmail\n(\n\tTo :a\n\tMessage :f(b)\n);",

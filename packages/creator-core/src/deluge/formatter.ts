@@ -103,31 +103,30 @@ function significant(tokens: readonly DelugeToken[]): Piece[] | null {
 
 /** Gives the brackets their roles; false when they don't match. */
 function classify(pieces: readonly Piece[]): boolean {
-  const open: Piece[] = [];
+  const open: { piece: Piece; line: number; mayHoldEntries: boolean }[] = [];
   let previous: Piece | null = null;
   let beforePrevious: Piece | null = null;
+  let line = 0;
   for (let i = 0; i < pieces.length; i++) {
     const piece = pieces[i]!;
+    if (piece.isFirst) line++;
     if (piece.type === "comment") continue;
-    if (piece.type === "punctuation") {
-      const { value } = piece;
-      const isLast = pieces[i + 1]?.isFirst ?? true;
-      if (value === "(") {
-        piece.role = isLast && previous?.word === "sendmail" ? "task" : "paren";
-        open.push(piece);
-      } else if (value === "{") {
-        piece.role = previous && opensLiteral(previous) ? "literal" : "block";
-        open.push(piece);
-      } else if (value === "[") {
-        const isTask = isLast && (piece.isFirst || opensTask(previous, beforePrevious));
-        piece.role = isTask ? "task" : "index";
-        open.push(piece);
-      } else if (value === ")" || value === "]" || value === "}") {
-        const opener = open.pop();
-        if (!opener || CLOSER[opener.value] !== value) return false;
-        piece.role = opener.role;
-        piece.endsValue = piece.role !== "block";
-      }
+    const { value } = piece;
+    if (piece.type === "punctuation" && value in CLOSER) {
+      const next = pieces[i + 1];
+      const isLast = !next || next.isFirst;
+      if (value === "{") piece.role = previous && opensLiteral(previous) ? "literal" : "block";
+      else if (value === "(") piece.role = "paren";
+      else piece.role = piece.isFirst && isLast ? "task" : "index";
+      const mayHoldEntries =
+        opensTask(value, previous, beforePrevious) && (isLast || next.type !== "comment");
+      open.push({ piece, line, mayHoldEntries });
+    } else if (piece.type === "punctuation" && /^[)\]}]$/.test(value)) {
+      const opener = open.pop();
+      if (!opener || CLOSER[opener.piece.value] !== value) return false;
+      if (opener.mayHoldEntries && opener.line < line) opener.piece.role = "task";
+      piece.role = opener.piece.role;
+      piece.endsValue = piece.role !== "block";
     }
     beforePrevious = previous;
     previous = piece;
@@ -144,9 +143,10 @@ function opensLiteral(previous: Piece): boolean {
   return isBinary || BEFORE_LITERAL.has(value) || (value === "{" && role === "literal");
 }
 
-/** `invokeurl [` and `insert into Orders [` at the end of a line. */
-function opensTask(previous: Piece | null, beforePrevious: Piece | null): boolean {
-  if (!previous) return false;
+/** `invokeurl [`, `sendmail (` and `insert into Orders [`, whose entries have lines of their own. */
+function opensTask(bracket: string, previous: Piece | null, beforePrevious: Piece | null): boolean {
+  if (bracket === "(") return previous?.word === "sendmail";
+  if (bracket === "{" || !previous) return false;
   return TASK_BLOCKS.has(previous.word) || beforePrevious?.word === "into";
 }
 
