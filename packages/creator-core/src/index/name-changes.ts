@@ -2,8 +2,13 @@
  * Which scripts to read again after the application's names changed. What a script refers to, and
  * what the linter says of it, depends on names that it mentions; all other scripts keep their rows.
  */
+import type { ComponentKind } from "@torvel/contracts/creator/component-ref";
+import { ALL_RULES } from "../deluge/lint/registry.ts";
+import type { ComponentParts } from "./component-parts.ts";
 import type { LiveComponent } from "./live-components.ts";
-import type { CodeUnit } from "./model-rows.ts";
+import type { CodeUnit, ComponentRow } from "./model-rows.ts";
+import type { IndexDatabase } from "./schema.ts";
+import type { StoredComponent } from "./stored-rows.ts";
 
 /** As stored between writes, in lower case. */
 export interface StoredNameChanges {
@@ -11,6 +16,29 @@ export interface StoredNameChanges {
   all?: boolean;
   names: string[];
   fieldsByForm: Record<string, string[]>;
+}
+
+type NamingColumn = "kind" | "name" | "parentQname";
+
+/** The linter judges code by these names, and references lead to them. */
+const NAMED_IN_CODE: ReadonlySet<ComponentKind> = new Set([
+  "function",
+  "form",
+  "field",
+  "report",
+  "page",
+]);
+
+const SCHEMA_RULES = ALL_RULES.filter((rule) => rule.needsSchema).map((rule) => rule.id);
+
+/** All that the use of a component depends on, from its row. */
+const USAGE = `coalesce(params_json, '') || '|' || coalesce(return_type, '') || '|' ||
+  CASE kind WHEN 'field' THEN data_type || attrs_json ELSE '' END`;
+
+/** The same of a row that isn't written yet. */
+function usageOf({ kind, paramsJson, returnType, dataType, attrsJson }: ComponentRow): string {
+  const field = kind === "field" ? `${dataType}${attrsJson}` : "";
+  return `${paramsJson ?? ""}|${returnType ?? ""}|${field}`;
 }
 
 /** Beyond this many names, looking for each costs more than reading every script. */
@@ -34,18 +62,57 @@ export class NameChanges {
     return !this.all && this.names.size === 0 && this.fieldsByForm.size === 0;
   }
 
-  addAll(): void {
-    this.all = true;
+  /** Compares what is about to be written with the rows that still stand. */
+  note(
+    db: IndexDatabase,
+    {
+      scope,
+      stored,
+      components,
+    }: {
+      scope: ReadonlySet<string>;
+      stored: ReadonlyMap<string, StoredComponent>;
+      components: ReadonlyMap<string, ComponentParts>;
+    },
+  ): void {
+    const usage = db.prepare(`SELECT ${USAGE} FROM components WHERE id = ?`).pluck();
+    let functions = 0;
+    for (const { kind, deletedAt } of stored.values()) {
+      if (kind === "function" && deletedAt === null) functions++;
+    }
+    const hadFunctions = functions > 0;
+    for (const qname of scope) {
+      const old = stored.get(qname);
+      const row = components.get(qname)?.row;
+      const named = row ?? old;
+      if (!named || !NAMED_IN_CODE.has(named.kind)) continue;
+      const before = old?.deletedAt === null ? usage.get(old.id) : null;
+      if (named.kind === "function") {
+        functions += Number(row !== undefined) - Number(before !== null);
+      }
+      if (before !== (row ? usageOf(row) : null)) this.add(named);
+    }
+    // Calls of unknown functions are found only in applications that have functions.
+    if (hadFunctions !== functions > 0) this.all = true;
+    // Of names that differ in letter case only, code means the first, and they may have changed places.
+    const folded = new Set<string>();
+    for (const { row } of components.values()) {
+      const key = row.qname.toLowerCase();
+      if (folded.has(key)) this.add(row);
+      folded.add(key);
+    }
   }
 
-  addName(name: string): void {
-    this.names.add(name.toLowerCase());
-  }
-
-  addField(form: string, field: string): void {
-    const key = form.toLowerCase();
-    const fields = this.fieldsByForm.get(key) ?? new Set();
-    this.fieldsByForm.set(key, fields.add(field.toLowerCase()));
+  private add({ kind, name, parentQname }: Pick<StoredComponent, NamingColumn>): void {
+    if (!NAMED_IN_CODE.has(kind)) return;
+    const folded = name.toLowerCase();
+    if (kind !== "field") {
+      this.names.add(folded);
+      return;
+    }
+    const form = (parentQname ?? "").slice("form:".length).toLowerCase();
+    const fields = this.fieldsByForm.get(form) ?? new Set();
+    this.fieldsByForm.set(form, fields.add(folded));
   }
 
   toStored(): StoredNameChanges {
@@ -58,8 +125,35 @@ export class NameChanges {
     };
   }
 
-  /** A test for scripts whose references or findings may have changed. */
+  /** The components whose references or findings may have changed without their doing. */
   concerned(
+    db: IndexDatabase,
+    components: ReadonlyMap<string, ComponentParts>,
+    live: readonly LiveComponent[],
+  ): string[] {
+    if (this.isEmpty) return [];
+    const mentions = this.mentions(live);
+    // Where a name is unknown, the finding may offer a similar one: any new name may be that.
+    const guessing = new Set(
+      db
+        .prepare(
+          `SELECT DISTINCT qname FROM lints
+           WHERE rule IN (SELECT value FROM json_each(?)) OR message LIKE '%did you mean%'`,
+        )
+        .pluck()
+        .all(JSON.stringify(SCHEMA_RULES)) as string[],
+    );
+    return [...components.values()]
+      .filter(
+        ({ row, units, edges }) =>
+          guessing.has(row.qname) ||
+          units.some(mentions) ||
+          edges.some(({ kind, dst }) => kind === "opens" && mentions({ code: dst })),
+      )
+      .map(({ row }) => row.qname);
+  }
+
+  private mentions(
     live: readonly LiveComponent[],
   ): (unit: Pick<CodeUnit, "code" | "boundForm">) => boolean {
     let size = this.names.size;

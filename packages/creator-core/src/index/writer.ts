@@ -9,13 +9,18 @@
 import type { Statement } from "better-sqlite3";
 import { hash } from "node:crypto";
 import { isDeepStrictEqual } from "node:util";
-import type { ComponentKind } from "@torvel/contracts/creator/component-ref";
 import type { IndexStats } from "@torvel/contracts/mirror/index-stats";
-import { ALL_RULES } from "../deluge/lint/registry.ts";
+import type { LintSchema } from "../deluge/lint/diagnostic.ts";
 import type { CoreDeps } from "../jobs/core-deps.ts";
-import { type MirrorPlan, planMirror } from "../mirror/plan.ts";
-import type { AppModel } from "../model/app-model.ts";
-import { type CodeEdge, CodeReader } from "./code-reader.ts";
+import { CodeReader } from "./code-reader.ts";
+import {
+  type ComponentParts,
+  fingerprint,
+  flagsText,
+  gatherComponents,
+  type IndexedFile,
+  type MirroredModel,
+} from "./component-parts.ts";
 import {
   appIndexFromDb,
   factsFor,
@@ -24,19 +29,11 @@ import {
   liveFactsFromDb,
   statsFromDb,
 } from "./facts.ts";
-import { readLiveComponents } from "./live-components.ts";
-import { mapMirrorFiles, primaryPath } from "./mirror-owners.ts";
-import {
-  type CodeUnit,
-  type ComponentRow,
-  extractModel,
-  type ModelEdge,
-  type ModelRows,
-} from "./model-rows.ts";
+import { type LiveComponent, readLiveComponents } from "./live-components.ts";
+import { type ComponentRow, extractModel, type ModelRows } from "./model-rows.ts";
 import { NameChanges, type StoredNameChanges } from "./name-changes.ts";
 import { byCodeUnits } from "./ordering.ts";
 import { CODE_ROOTS, writeReach } from "./reach-rows.ts";
-import { FORWARD_EDGE_KINDS } from "./reachability.ts";
 import {
   createIndexes,
   emptyIndex,
@@ -46,6 +43,7 @@ import {
   type IndexDatabase,
   setMeta,
 } from "./schema.ts";
+import { deleteScriptRows, waysFrom, writeScriptRows } from "./script-rows.ts";
 import { indexPlaceholder, searchableText } from "./searchable-text.ts";
 import {
   readStoredComponents,
@@ -54,13 +52,8 @@ import {
   type StoredFile,
 } from "./stored-rows.ts";
 
-export interface WriteIndexInput {
-  /** May be a part of the application when `changed` is a list. */
-  model: AppModel;
-  /** Texts by path within the mirror folder. */
-  files: Readonly<Record<string, string>>;
-  /** The plan by which the files were named, when it isn't the model's own. */
-  plan?: MirrorPlan;
+/** The model may be a part of the application when `changed` is a list. */
+export interface WriteIndexInput extends MirroredModel {
   /** Qualified names. */
   changed: "all" | readonly string[];
   /** With `all`: the index was written by this program with this key, so what is equal may stay. */
@@ -114,25 +107,6 @@ export function keyFingerprint(placeholderKey: string): string {
   return hash("sha256", placeholderKey);
 }
 
-interface IndexedFile {
-  /** Within the workspace folder. */
-  path: string;
-  qname: string | null;
-  text: string;
-  sha1: string;
-}
-
-/** Everything that the rows of one component are made from. */
-interface Component {
-  row: ComponentRow;
-  units: CodeUnit[];
-  edges: ModelEdge[];
-  files: IndexedFile[];
-  /** Of a page: its scripts live in files of their own. */
-  snippetFiles: IndexedFile[];
-  path: string | null;
-}
-
 class IndexWrite {
   private readonly db: IndexDatabase;
   private readonly input: WriteIndexInput;
@@ -145,8 +119,9 @@ class IndexWrite {
   private readonly stored: ReadonlyMap<string, StoredComponent>;
   private readonly storedFiles: Map<string, StoredFile>;
   private readonly extracted: ModelRows;
-  private readonly components = new Map<string, Component>();
-  private readonly files: IndexedFile[] = [];
+  private readonly components: ReadonlyMap<string, ComponentParts>;
+  private readonly files: readonly IndexedFile[];
+  private readonly fingerprints = new Map<string, string>();
   private readonly changes: NameChanges;
   private readonly delta: IndexDelta = { added: [], removed: [], modified: [] };
   private readonly warnings: string[];
@@ -174,64 +149,23 @@ class IndexWrite {
     this.changes = new NameChanges(
       this.isFull ? null : (getMeta(db, "staleNames") as StoredNameChanges | null | undefined),
     );
-    this.collect();
-  }
-
-  /** Puts together what belongs to each component. */
-  private collect(): void {
-    const { rows, units, edges } = this.extracted;
-    for (const row of rows) {
-      const parts = { units: [], edges: [], files: [], snippetFiles: [] };
-      this.components.set(row.qname, { row, ...parts, path: null });
-    }
-    for (const unit of units) this.components.get(unit.qname)?.units.push(unit);
-    for (const edge of edges) this.components.get(edge.src)?.edges.push(edge);
-
-    const { files, model, plan = planMirror(model) } = this.input;
-    for (const [path, qname] of mapMirrorFiles(Object.keys(files), plan)) {
-      const text = files[path]!;
-      const file = { path: `mirror/${path}`, qname, text, sha1: hash("sha1", text) };
-      this.files.push(file);
-      if (qname !== null) this.components.get(qname)?.files.push(file);
-    }
-    const appFile = files["app.json"] === undefined ? null : "mirror/app.json";
-    for (const component of this.components.values()) {
-      const { row } = component;
-      if (row.kind === "connection" || row.kind === "variable") component.path = appFile;
-      else if (row.kind !== "field") {
-        component.path = primaryPath(
-          row.kind,
-          component.files.map(({ path }) => path),
-        );
-      }
-    }
-    for (const component of this.components.values()) {
-      const { kind, parentQname } = component.row;
-      const parent = this.components.get(parentQname ?? "");
-      if (kind === "field") component.path = parent?.path ?? null;
-      if (kind === "page_snippet") parent?.snippetFiles.push(...component.files);
-    }
+    const { components, files } = gatherComponents(this.extracted, input);
+    this.components = components;
+    this.files = files;
   }
 
   run(): void {
-    const fingerprints = new Map<string, string>();
-    const fingerprintOf = (component: Component): string => {
-      const { qname } = component.row;
-      const fp = fingerprints.get(qname) ?? this.fingerprint(component);
-      fingerprints.set(qname, fp);
-      return fp;
-    };
-
-    const scope = this.findScope(fingerprintOf);
-    const written = this.writeFiles(scope);
-    this.noteNameChanges(scope);
+    const scope = this.findScope();
+    const storeFiles = this.scanFiles(scope);
+    const { stored, components } = this;
+    if (!this.isFull) this.changes.note(this.db, { scope, stored, components });
     this.deleteRows(scope);
-    this.insertComponents(scope, fingerprintOf);
+    this.insertComponents(scope);
     this.writeTombstones(scope);
     const live = readLiveComponents(this.db);
     const schema = lintSchemaFromDb(this.db, live);
-    const gaps = this.readCode(scope, new CodeReader(this.input.deps, schema, live), live);
-    written();
+    const gaps = this.writeScripts(scope, schema, live);
+    storeFiles();
     createIndexes(this.db);
 
     this.input.onProgress?.(0.9, "Computing app facts");
@@ -285,18 +219,18 @@ class IndexWrite {
   // What to write
 
   /** The components whose rows are written anew; some of them are no longer in the model. */
-  private findScope(fingerprintOf: (component: Component) => string): Set<string> {
+  private findScope(): Set<string> {
     if (this.isFull) return new Set([...this.components.keys(), ...this.stored.keys()]);
-    return this.isWhole ? this.changedScope(fingerprintOf) : this.listedScope();
+    return this.isWhole ? this.changedScope() : this.listedScope();
   }
 
-  private changedScope(fingerprintOf: (component: Component) => string): Set<string> {
+  private changedScope(): Set<string> {
     const scope = new Set<string>();
     for (const [qname, component] of this.components) {
       const stored = this.stored.get(qname);
       const isSame =
         stored?.deletedAt === null &&
-        stored.fp === fingerprintOf(component) &&
+        stored.fp === this.fingerprintOf(component) &&
         component.files.every(({ path, sha1 }) => {
           const file = this.storedFiles.get(path);
           return file?.qname === qname && file.sha1 === sha1;
@@ -307,6 +241,13 @@ class IndexWrite {
       if (deletedAt === null && !this.components.has(qname)) scope.add(qname);
     }
     return scope;
+  }
+
+  private fingerprintOf(component: ComponentParts): string {
+    const { qname } = component.row;
+    let known = this.fingerprints.get(qname);
+    if (known === undefined) this.fingerprints.set(qname, (known = fingerprint(component)));
+    return known;
   }
 
   /** A listed form brings its stored fields along, so that those it lost go too; likewise a page. */
@@ -323,45 +264,10 @@ class IndexWrite {
     return scope;
   }
 
-  private fingerprint({ row, units, edges, files, snippetFiles, path }: Component): string {
-    return hash(
-      "sha1",
-      JSON.stringify([
-        row.kind,
-        row.name,
-        row.namespace,
-        row.parentQname,
-        row.displayName,
-        path,
-        row.signature,
-        row.returnType,
-        row.paramsJson,
-        row.dataType,
-        row.attrsJson,
-        row.loc,
-        row.tokensEst,
-        row.contentHash,
-        row.rawHash,
-        flagsText(row, false),
-        row.hidden,
-        units.map(({ code, context, boundForm, recordParams, linted }) => [
-          hash("sha1", code),
-          context,
-          boundForm,
-          recordParams,
-          linted,
-        ]),
-        edges.map(({ dst, kind }) => [dst, kind]),
-        files.map((file) => [file.path, file.sha1]),
-        snippetFiles.map((file) => [file.path, file.sha1]),
-      ]),
-    );
-  }
-
   // Files
 
   /** Scans the files in scope; answers the step that stores them, once the old rows are gone. */
-  private writeFiles(scope: ReadonlySet<string>): () => void {
+  private scanFiles(scope: ReadonlySet<string>): () => void {
     const placeholderFor = indexPlaceholder(this.input.placeholderKey);
     const pending: { file: IndexedFile; body: string | null; secrets: SecretRow[] }[] = [];
     let unscanned = 0;
@@ -423,51 +329,6 @@ class IndexWrite {
 
   // Components
 
-  /** Notes the names whose change other scripts may feel, while the old rows still stand. */
-  private noteNameChanges(scope: ReadonlySet<string>): void {
-    if (this.isFull) return;
-    const usage = this.db
-      .prepare(
-        `SELECT coalesce(params_json, '') || '|' || coalesce(return_type, '') || '|' ||
-           CASE kind WHEN 'field' THEN data_type || attrs_json ELSE '' END
-         FROM components WHERE id = ?`,
-      )
-      .pluck();
-    const note = ({ kind, name, parentQname }: Pick<StoredComponent, NamingColumn>) => {
-      if (kind === "field") this.changes.addField((parentQname ?? "").slice("form:".length), name);
-      else if (NAMED_IN_CODE.has(kind)) this.changes.addName(name);
-    };
-    let functions = 0;
-    for (const { kind, deletedAt } of this.stored.values()) {
-      if (kind === "function" && deletedAt === null) functions++;
-    }
-    const hadFunctions = functions > 0;
-    for (const qname of scope) {
-      const stored = this.stored.get(qname);
-      const row = this.components.get(qname)?.row;
-      const named = row ?? stored;
-      if (!named || !NAMED_IN_CODE.has(named.kind)) continue;
-      const { kind } = named;
-      const before = stored?.deletedAt === null ? usage.get(stored.id) : null;
-      if (kind === "function") functions += Number(row !== undefined) - Number(before !== null);
-      const after = row
-        ? `${row.paramsJson ?? ""}|${row.returnType ?? ""}|${
-            kind === "field" ? `${row.dataType}${row.attrsJson}` : ""
-          }`
-        : null;
-      if (before !== after) note(named);
-    }
-    // Calls of unknown functions are found only in applications that have functions.
-    if (hadFunctions !== functions > 0) this.changes.addAll();
-    // Of names that differ in letter case only, code means the first, and they may have changed places.
-    const folded = new Set<string>();
-    for (const { row } of this.components.values()) {
-      const key = row.qname.toLowerCase();
-      if (folded.has(key)) note(row);
-      folded.add(key);
-    }
-  }
-
   private deleteRows(scope: ReadonlySet<string>): void {
     const { db } = this;
     if (this.isFull) {
@@ -492,10 +353,7 @@ class IndexWrite {
     }
   }
 
-  private insertComponents(
-    scope: ReadonlySet<string>,
-    fingerprintOf: (component: Component) => string,
-  ): void {
+  private insertComponents(scope: ReadonlySet<string>): void {
     const { db } = this;
     const { now, onProgress } = this.input;
     const insert = db.prepare(INSERT_COMPONENT);
@@ -557,7 +415,7 @@ class IndexWrite {
         row.qname.toLowerCase(),
         Number(row.hidden),
         isSame ? (live.changedAt ?? now) : now,
-        fingerprintOf(component),
+        this.fingerprintOf(component),
       );
       this.rowsWritten++;
       if (!row.hidden) {
@@ -574,7 +432,7 @@ class IndexWrite {
 
   /** Whether the export only confirms what Torvel itself wrote into the mirror before. */
   private isConfirmed(
-    { row, files, snippetFiles }: Component,
+    { row, files, snippetFiles }: ComponentParts,
     stored: StoredComponent,
     changedPaths: ReadonlySet<string>,
   ): boolean {
@@ -625,56 +483,20 @@ class IndexWrite {
   // Scripts
 
   /** Writes edges and findings; answers the components whose references are not all known. */
-  private readCode(
-    scope: ReadonlySet<string>,
-    reader: CodeReader,
-    live: Parameters<NameChanges["concerned"]>[0],
-  ): string[] {
-    const { db } = this;
-    const { onProgress } = this.input;
-    const reread = this.isFull ? scope : new Set([...scope, ...this.concernedByNames(scope, live)]);
-    const ways = this.graphChanged ? null : this.waysFrom(reread);
-    if (!this.isFull) {
-      const deletes = [
-        db.prepare("DELETE FROM edges WHERE src_qname = ?"),
-        db.prepare("DELETE FROM lints WHERE qname = ?"),
-      ];
-      for (const qname of reread) for (const statement of deletes) statement.run(qname);
+  private writeScripts(scope: ReadonlySet<string>, schema: LintSchema, live: LiveComponent[]) {
+    const { db, components, input } = this;
+    const reread = new Set(scope);
+    if (this.isWhole && !this.isFull) {
+      for (const qname of this.changes.concerned(db, components, live)) reread.add(qname);
     }
-    const insertEdge = db.prepare("INSERT INTO edges VALUES (?, ?, ?, ?, ?, ?)");
-    const insertLint = db.prepare("INSERT INTO lints VALUES (?, ?, ?, ?, ?, ?, ?)");
-
-    const components = [...this.components.values()].filter(({ row }) => reread.has(row.qname));
-    const total = components.reduce((count, { units }) => count + units.length, 0);
-    let done = 0;
-    for (const component of components) {
-      const { row, units, edges, files, path } = component;
-      const { qname, kind } = row;
-      const seen = new Set<string>();
-      const add = (edge: CodeEdge, from: string | null) => {
-        const key = `${edge.dst}\n${edge.kind}\n${edge.line}`;
-        if (seen.has(key)) return;
-        seen.add(key);
-        insertEdge.run(qname, edge.dst, edge.kind, edge.line, edge.argCount, from);
-      };
-      for (const unit of units) {
-        const from = unitPath(unit, files) ?? path;
-        for (const edge of reader.edgesOf(unit, kind)) add(edge, from);
-        for (const finding of reader.findingsIn(unit)) {
-          const { line, column, ruleId, severity, message } = finding;
-          const cut = message.slice(0, 500);
-          insertLint.run(qname, line, column, ruleId, severity, cut, JSON.stringify(finding));
-        }
-        if (++done % 200 === 0) {
-          onProgress?.(0.45 + (0.4 * done) / total, `Indexing code ${done} / ${total}`);
-        }
-      }
-      for (const edge of edges) {
-        const found = reader.modelEdge(edge);
-        if (found) add(found, path);
-      }
-    }
-    this.graphChanged ||= ways !== this.waysFrom(reread);
+    const ways = this.graphChanged ? null : waysFrom(db, reread);
+    if (!this.isFull) deleteScriptRows(db, reread);
+    const reader = new CodeReader(input.deps, schema, live);
+    const found = [...components.values()].filter(({ row }) => reread.has(row.qname));
+    writeScriptRows(db, found, reader, (done, total) => {
+      input.onProgress?.(0.45 + (0.4 * done) / total, `Indexing code ${done} / ${total}`);
+    });
+    this.graphChanged ||= ways !== waysFrom(db, reread);
     if (reader.refsFailed > 0) {
       this.warnings.push(`reference extraction failed on ${reader.refsFailed} code units`);
     }
@@ -683,44 +505,6 @@ class IndexWrite {
     const stored = this.isFull ? [] : ((getMeta(db, "refGaps") as string[] | undefined) ?? []);
     const kept = stored.filter((qname) => !reread.has(qname));
     return [...new Set([...kept, ...reader.gaps])].sort(byCodeUnits);
-  }
-
-  /** Where the components lead, as one text to compare. */
-  private waysFrom(components: ReadonlySet<string>): string {
-    const ways = this.db
-      .prepare(
-        `SELECT DISTINCT dst_qname || ' ' || kind FROM edges
-         WHERE src_qname = ? AND kind IN (SELECT value FROM json_each(?)) ORDER BY 1`,
-      )
-      .pluck();
-    const kinds = JSON.stringify(FORWARD_EDGE_KINDS);
-    return Array.from(components, (qname) => ways.all(qname, kinds).join("\n")).join("\n\n");
-  }
-
-  /** Components out of scope whose scripts mention a name that changed. */
-  private concernedByNames(
-    scope: ReadonlySet<string>,
-    live: Parameters<NameChanges["concerned"]>[0],
-  ): string[] {
-    if (!this.isWhole || this.changes.isEmpty) return [];
-    const concerned = this.changes.concerned(live);
-    // Where a name is unknown, the finding may offer a similar one: any new name may be that.
-    const guessing = new Set(
-      this.db
-        .prepare(
-          `SELECT DISTINCT qname FROM lints
-           WHERE rule IN (SELECT value FROM json_each(?)) OR message LIKE '%did you mean%'`,
-        )
-        .pluck()
-        .all(JSON.stringify(SCHEMA_RULES)) as string[],
-    );
-    return [...this.components.values()]
-      .filter(({ row, units, edges }) => {
-        if (scope.has(row.qname)) return false;
-        if (guessing.has(row.qname) || units.some(concerned)) return true;
-        return edges.some(({ kind, dst }) => kind === "opens" && concerned({ code: dst }));
-      })
-      .map(({ row }) => row.qname);
   }
 
   private lastDelta() {
@@ -743,26 +527,6 @@ interface SecretRow {
   placeholder: string;
 }
 
-type NamingColumn = "kind" | "name" | "parentQname";
-
-/** The linter judges code by these names, and references lead to them. */
-const NAMED_IN_CODE: ReadonlySet<ComponentKind> = new Set([
-  "function",
-  "form",
-  "field",
-  "report",
-  "page",
-]);
-
-const SCHEMA_RULES = ALL_RULES.filter((rule) => rule.needsSchema).map((rule) => rule.id);
-
-function flagsText({ flags }: ComponentRow, withSecrets: boolean): string {
-  return [...flags]
-    .filter((flag) => withSecrets || flag !== "has_secrets")
-    .sort(byCodeUnits)
-    .join(",");
-}
-
 function searchName({
   kind,
   name,
@@ -770,14 +534,6 @@ function searchName({
 }: Pick<ComponentRow, "kind" | "name" | "namespace">): string {
   const own = kind === "function" && namespace !== null ? `${namespace}.${name}` : name;
   return own.toLowerCase();
-}
-
-/** The file that holds a script; a component may have several. */
-function unitPath({ code }: CodeUnit, files: readonly IndexedFile[]): string | undefined {
-  const scripts = files.filter(({ path }) => path.endsWith(".deluge"));
-  if (scripts.length < 2) return scripts[0]?.path;
-  const trimmed = code.trim();
-  return (scripts.find(({ text }) => text.trim() === trimmed) ?? scripts[0])?.path;
 }
 
 const COLUMNS = `qname, kind, name, namespace, parent_qname, display_name, path, start_line, end_line,

@@ -45,6 +45,16 @@ export const functionNames = once((functions: LintSchema["functions"]) =>
   Object.values(functions).map((fn) => fn.qname),
 );
 
+const nearByName = once((_names: readonly string[]) => new Map<string, string | null>());
+
+/** For names of a whole application: many scripts may call the same function that is gone. */
+export function suggestOnce(name: string, names: readonly string[]): string | null {
+  const known = nearByName(names);
+  let near = known.get(name);
+  if (near === undefined) known.set(name, (near = suggest(name, names)));
+  return near;
+}
+
 /** The schedule that runs at the time a field holds. */
 export function triggerFor(ctx: RuleContext, form: string, field: string): DateTrigger | null {
   const triggers = ctx.schema?.dateTriggers;

@@ -20,10 +20,10 @@ import {
   formNames,
   functionNames,
   hasField,
+  suggestOnce,
   thisappCalls,
   writes,
 } from "../schema.ts";
-import { suggest } from "../suggest.ts";
 import { FOREIGN_ROOTS } from "../word-sets.ts";
 
 const criteriaShadow: LintRule = {
@@ -172,7 +172,7 @@ const unknownForm: LintRule = {
     const check = ({ name, start, end }: Ident): void => {
       const isRoot = /^(?:input|thisapp|zoho)$/i.test(name);
       if (isRoot || ctx.sem.isKnownForm(name) || ctx.sem.isDeclared(name)) return;
-      const near = suggest(name, formNames(ctx.schema?.forms ?? {}));
+      const near = suggestOnce(name, formNames(ctx.schema?.forms ?? {}));
       const detail = `\`${name}\` is not a form in this app${didYouMean(near)}`;
       ctx.report("DLG103", start, end, { detail });
     };
@@ -223,7 +223,7 @@ const unknownFunction: LintRule = {
     if (known.length === 0) return;
     for (const { call, target } of thisappCalls(ctx)) {
       if (ctx.sem.schemaFunction(target)) continue;
-      const near = didYouMean(suggest(target, known));
+      const near = didYouMean(suggestOnce(target, known));
       const detail = `\`${target}\` does not exist in this app or the feature${near}`;
       ctx.report("DLG105", call.start, call.callee.end, { detail });
     }
