@@ -31,7 +31,7 @@ beforeEach(() => {
       writeFileSync(part.entry, "half");
       await new Promise((resolve) => setTimeout(resolve, 20));
       writeFileSync(part.entry, text);
-      writeFileSync(join(part.pieces, `piece-${text}.js`), "");
+      writeFileSync(join(part.pieces, `chunk-${text}.js`), "");
     },
   };
 });
@@ -70,7 +70,7 @@ test("pieces of old builds go, those of today stay for a Torvel that runs", asyn
   for (const text of ["1", "22", "333"]) {
     writeFileSync(source, text);
     await buildStale([part], folder);
-    if (text === "1") utimesSync(join(part.pieces, "piece-1.js"), 1, 1);
+    if (text === "1") utimesSync(join(part.pieces, "chunk-1.js"), 1, 1);
   }
-  expect(readdirSync(part.pieces).sort()).toEqual(["main.js", "piece-22.js", "piece-333.js"]);
+  expect(readdirSync(part.pieces).sort()).toEqual(["chunk-22.js", "chunk-333.js", "main.js"]);
 });
