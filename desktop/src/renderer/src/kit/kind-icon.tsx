@@ -25,43 +25,9 @@ import {
   Zap,
   type LucideIcon,
 } from "lucide-react";
-import { createElement, type CSSProperties, type ReactNode, type SVGProps } from "react";
+import { createElement, type CSSProperties } from "react";
 import { KIND_META } from "../creator/kinds.ts";
 import "./kind-icon.css";
-
-export interface StrokeIconProps extends SVGProps<SVGSVGElement> {
-  size?: number;
-  title?: string;
-  children: ReactNode;
-}
-
-/** The frame of a line icon of our own. */
-export function StrokeIcon({
-  size = 16,
-  strokeWidth = 1.6,
-  viewBox = "0 0 24 24",
-  title,
-  children,
-  ...others
-}: StrokeIconProps) {
-  return (
-    <svg
-      width={size}
-      height={size}
-      viewBox={viewBox}
-      fill="none"
-      stroke="currentColor"
-      strokeWidth={strokeWidth}
-      strokeLinecap="round"
-      strokeLinejoin="round"
-      {...(title ? { role: "img" } : { "aria-hidden": true })}
-      {...others}
-    >
-      {title && <title>{title}</title>}
-      {children}
-    </svg>
-  );
-}
 
 /** A component's kind, and the few other things that stand beside components in lists. */
 export type IconKind =
@@ -146,10 +112,6 @@ export function KindIcon({ kind, size = 16, strokeWidth = 1.6, ...others }: Kind
 /** Small glyphs take a stronger stroke, or they fade beside text. */
 export function PlanKindGlyph({ size = 14, ...others }: KindIconProps) {
   return <KindIcon size={size} strokeWidth={size <= 13 ? 1.8 : 1.7} {...others} />;
-}
-
-export function KindGlyph({ kind, size = 13 }: { kind: string; size?: number }) {
-  return <PlanKindGlyph kind={kind} size={size} style={{ color: kindColor(kind) }} />;
 }
 
 export interface KindBadgeProps {

@@ -122,27 +122,6 @@ export function SearchInput({
   );
 }
 
-export interface ListHeaderProps {
-  title: ReactNode;
-  sub?: ReactNode;
-  right?: ReactNode;
-  icon?: ReactNode;
-  className?: string;
-}
-
-export function ListHeader({ title, sub, right, icon, className = "" }: ListHeaderProps) {
-  return (
-    <div className={`kit-list-header ${className}`}>
-      {icon}
-      <div className="kit-list-header-text">
-        <div className="kit-list-header-title cut">{title}</div>
-        {sub && <div className="kit-list-header-sub cut">{sub}</div>}
-      </div>
-      {right}
-    </div>
-  );
-}
-
 export interface DetailRowProps {
   label: ReactNode;
   children: ReactNode;

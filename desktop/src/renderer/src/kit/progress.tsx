@@ -1,5 +1,4 @@
 /** Small drawn signs of work and of amounts. All are functions of their props. */
-import { useEffect, useState } from "react";
 import "./progress.css";
 
 export type SpinnerTone = "accent" | "neutral" | "on-ink" | "on-danger";
@@ -40,78 +39,8 @@ export function Spinner({
   );
 }
 
-const LINGER_MS = 400;
-
-export interface RunLineProps {
-  running: boolean;
-  above?: boolean;
-  className?: string;
-  testId?: string;
-}
-
-/** A thin line along a row while work runs; it stays a moment, so that short work is seen at all. */
-export function RunLine({ running, above, className = "", testId }: RunLineProps) {
-  const [wasRunning, setWasRunning] = useState(running);
-  const [lingers, setLingers] = useState(false);
-  if (wasRunning !== running) {
-    setWasRunning(running);
-    setLingers(!running);
-  }
-  useEffect(() => {
-    if (!lingers) return undefined;
-    const timer = setTimeout(() => setLingers(false), LINGER_MS);
-    return () => clearTimeout(timer);
-  }, [lingers]);
-  if (!running && !lingers) return null;
-  return (
-    <span
-      className={`kit-run-line ${className}`}
-      data-running={running || undefined}
-      data-above={above || undefined}
-      data-testid={testId}
-      aria-hidden
-    />
-  );
-}
-
 function share(value: number): number {
   return Number.isFinite(value) ? Math.min(Math.max(value, 0), 1) : 0;
-}
-
-export interface ContextRingProps {
-  /** The share of the context window in use. */
-  value: number;
-  size?: number;
-  className?: string;
-  testId?: string;
-  label?: string;
-}
-
-export function ContextRing({ value, size = 15, className = "", testId, label }: ContextRingProps) {
-  const used = share(value);
-  const radius = size / 2 - 0.9;
-  const round = 2 * Math.PI * radius;
-  const circle = { cx: size / 2, cy: size / 2, r: radius };
-  return (
-    <svg
-      className={`kit-context-ring ${className}`}
-      width={size}
-      height={size}
-      role="img"
-      aria-label={label ?? `${Math.round(used * 100)}% of context used`}
-      data-level={used >= 0.9 ? "full" : used >= 0.75 ? "high" : "low"}
-      data-testid={testId}
-    >
-      <circle {...circle} strokeWidth={0.6} opacity={0.6} />
-      <circle
-        {...circle}
-        className="kit-context-ring-used"
-        strokeWidth={1.4}
-        strokeDasharray={`${used * round} ${round}`}
-        transform={`rotate(-90 ${size / 2} ${size / 2})`}
-      />
-    </svg>
-  );
 }
 
 export interface ProgressBarProps {
@@ -147,34 +76,6 @@ export function ProgressBar({
         data-sweeping={value === null || undefined}
         style={value === null ? undefined : { width: `${share(value) * 100}%` }}
       />
-    </span>
-  );
-}
-
-export interface DiffStatProps {
-  added: number;
-  removed: number;
-  blocks?: boolean;
-  className?: string;
-}
-
-export function DiffStat({ added, removed, blocks = false, className = "" }: DiffStatProps) {
-  const total = added + removed;
-  const filled = total === 0 ? 0 : Math.round((added / total) * 5);
-  return (
-    <span className={`kit-diff code numbers ${className}`}>
-      {(added > 0 || removed === 0) && <span data-side="added">+{added}</span>}
-      {removed > 0 && <span data-side="removed">−{removed}</span>}
-      {blocks && (
-        <span className="kit-diff-blocks" aria-hidden>
-          {[0, 1, 2, 3, 4].map((place) => (
-            <i
-              key={place}
-              data-side={total === 0 ? "none" : place < filled ? "added" : "removed"}
-            />
-          ))}
-        </span>
-      )}
     </span>
   );
 }

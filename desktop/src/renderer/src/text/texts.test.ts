@@ -1,6 +1,5 @@
 import { expect, test } from "vitest";
 import { relativeAgeLabel, relativeTime, shortAge, syncedLabel } from "./ages.ts";
-import { isIdentifierLike, splitBoldAndCode, splitIdentifiers } from "./rich-inline.ts";
 import { sentenceText } from "./sentence-text.ts";
 
 const now = new Date(2026, 2, 18, 15, 0).getTime();
@@ -51,23 +50,4 @@ test("titles of several words become sentences", () => {
     "Nothing in «Home»": "Nothing in «Home»",
   };
   for (const [title, text] of Object.entries(cases)) expect(sentenceText(title)).toBe(text);
-});
-
-test("names of code are told from prose", () => {
-  const names = "Orders.sync send_mail DLG014 E101 acme/shop-sync api.example.test example.com";
-  const prose = "orders.sync version.txt DLG1 and/or Mr.X a.B e.g www";
-  for (const name of names.split(" ")) expect(isIdentifierLike(name), name).toBe(true);
-  for (const word of prose.split(" ")) expect(isIdentifierLike(word), word).toBe(false);
-  expect(splitIdentifiers("See (DLG014), then  go.")).toEqual([
-    { kind: "text", text: "See (" },
-    { kind: "code", text: "DLG014" },
-    { kind: "text", text: "), then  go." },
-  ]);
-  expect(splitBoldAndCode("a **DLG014** `x` *b")).toEqual([
-    { kind: "text", text: "a " },
-    { kind: "bold", text: "DLG014" },
-    { kind: "text", text: " " },
-    { kind: "code", text: "x" },
-    { kind: "text", text: " *b" },
-  ]);
 });
