@@ -25,7 +25,8 @@ export async function createMainWindow(
     size: centred(size, workArea),
     minimum: { width: size.minWidth, height: size.minHeight },
     background: windowBackground(platform.theme.dark()),
-    args: flags.packaged ? [] : ["--torvel-perf"],
+    // Handed on to the window of an application that was started with it.
+    args: process.argv.filter((arg) => arg === "--torvel-perf"),
     hidden: flags.e2e,
   });
 

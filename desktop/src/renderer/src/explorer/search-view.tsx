@@ -126,7 +126,7 @@ export function SearchView({ workspaceId }: { workspaceId: string }) {
         <TextInput
           className="search-namespaces"
           value={namespaces}
-          placeholder="Namespaces, such as Orders, !Test"
+          placeholder="Namespaces, such as crm, !crm_old"
           aria-label="Namespaces to search"
           testId="search-namespaces"
           onChange={(event) => set({ namespaces: event.target.value })}
