@@ -5,6 +5,7 @@ import { displayNameOf, KIND_META } from "../creator/kinds.ts";
 import { useElementWidth } from "../kit/hooks.ts";
 import { TreeKindIcon } from "../kit/kind-icon.tsx";
 import { Tooltip } from "../kit/overlays.tsx";
+import { moveAmongTabs } from "../kit/tab-keys.ts";
 import { fileKey, useNavigation } from "../navigation/navigation.ts";
 import "./file-tabs.css";
 
@@ -21,13 +22,21 @@ export function FileTabStrip({ inFront }: { inFront: boolean }) {
   }, [shownKey, width]);
   if (files.length === 0) return null;
   return (
-    <div ref={strip} className="file-tabs" role="tablist" aria-label="Open files">
+    <div
+      ref={strip}
+      className="file-tabs"
+      role="tablist"
+      aria-label="Open files"
+      tabIndex={-1}
+      onKeyDown={moveAmongTabs}
+    >
       {files.map((file, place) => (
         <FileTab
           key={fileKey(file)}
           file={file}
           place={place}
           active={fileKey(file) === shownKey}
+          reachable={shownKey === null ? place === 0 : fileKey(file) === shownKey}
         />
       ))}
     </div>
@@ -38,10 +47,12 @@ interface FileTabProps {
   file: ComponentRef;
   place: number;
   active: boolean;
+  /** The Tab key stops here. */
+  reachable: boolean;
 }
 
 // Of many tabs, two change when another file is shown.
-const FileTab = memo(function FileTab({ file, place, active }: FileTabProps) {
+const FileTab = memo(function FileTab({ file, place, active, reachable }: FileTabProps) {
   const { openFile, closeFile, moveFile } = useNavigation.getState();
   const name = displayNameOf(file);
 
@@ -65,6 +76,7 @@ const FileTab = memo(function FileTab({ file, place, active }: FileTabProps) {
           role="tab"
           className="file-tab-button"
           aria-selected={active}
+          tabIndex={reachable ? 0 : -1}
           data-testid="tab-file"
           onClick={() => openFile(file)}
           onKeyDown={onKeyDown}
@@ -77,6 +89,7 @@ const FileTab = memo(function FileTab({ file, place, active }: FileTabProps) {
         type="button"
         className="file-tab-close"
         aria-label={`Close ${name}`}
+        tabIndex={reachable ? 0 : -1}
         data-testid="tab-file-close"
         onClick={() => closeFile(file)}
       >

@@ -1,5 +1,6 @@
 import { ChevronDown, ChevronLeft, ChevronRight, PanelLeft } from "lucide-react";
 import { IconButton } from "../kit/icon-button.tsx";
+import { moveAmongTabs } from "../kit/tab-keys.ts";
 import { Menu, Tooltip, type MenuEntry } from "../kit/overlays.tsx";
 import { commandNamed, runCommand } from "../navigation/commands.ts";
 import { useExplorerPlace } from "../navigation/explorer-place.ts";
@@ -111,7 +112,13 @@ export function HistoryButtons() {
 function NavigatorTabs() {
   const mode = useExplorerPlace((place) => place.mode);
   return (
-    <div className="title-bar-navigators" role="tablist" aria-label="Navigator">
+    <div
+      className="title-bar-navigators"
+      role="tablist"
+      aria-label="Navigator"
+      tabIndex={-1}
+      onKeyDown={moveAmongTabs}
+    >
       {NAVIGATORS.map(({ id, label, icon: Icon, command }) => (
         <Tooltip
           key={id}
@@ -126,6 +133,7 @@ function NavigatorTabs() {
             className="title-bar-navigator"
             aria-label={label}
             aria-selected={mode === id}
+            tabIndex={mode === id ? 0 : -1}
             data-testid={`navigator-${id}`}
             onClick={() => useExplorerPlace.setState({ mode: id })}
           >
@@ -161,13 +169,21 @@ export function DemoPill() {
     });
   }
   const content = `Demo app · ${name} (offline, nothing reaches Zoho)`;
+  if (items.length === 0) {
+    return (
+      <Tooltip content={content}>
+        <span className="demo-pill" data-testid="demo-pill">
+          Demo
+        </span>
+      </Tooltip>
+    );
+  }
   const pill = (
     <button type="button" className="demo-pill" data-testid="demo-pill">
       Demo
-      {items.length > 0 && <ChevronDown size={12} aria-hidden />}
+      <ChevronDown size={12} aria-hidden />
     </button>
   );
-  if (items.length === 0) return <Tooltip content={content}>{pill}</Tooltip>;
   return (
     <Tooltip content={content}>
       <span className="demo-pill-holder">
