@@ -12,6 +12,7 @@ import type {
   FunctionDecl,
   Member,
   Program,
+  SyntaxNode,
   Try,
 } from "./syntax-tree.ts";
 import { memberPath, unparen, walk } from "./tree.ts";
@@ -40,6 +41,8 @@ interface BindingBase {
   name: string;
   /** The name holds from here; -1 for parameters and `input`. */
   start: number;
+  /** The end of the branch or loop around it: after that it may never have run. */
+  certainTo: number;
   type: DelugeType;
 }
 
@@ -91,7 +94,8 @@ export class Semantics {
     this.declareParams(fn);
     if (options.boundForm) {
       const type: DelugeType = { k: "records", form: options.boundForm };
-      this.addBinding({ name: "input", start: -1, type, via: "input", node: null });
+      const everywhere = { start: -1, certainTo: Infinity };
+      this.addBinding({ name: "input", ...everywhere, type, via: "input", node: null });
     }
     this.collect(program);
   }
@@ -130,8 +134,26 @@ export class Semantics {
 
   /** The last declaration of a name before an offset. */
   bindingAt(name: string, offset: number): Binding | null {
-    const bindings = this.declared.get(name);
-    if (!bindings) return null;
+    return this.declared.get(name)?.[this.countBefore(name, offset) - 1] ?? null;
+  }
+
+  /** Unknown when the branches before an offset leave values of different types. */
+  typeAt(name: string, offset: number): DelugeType {
+    const bindings = this.declared.get(name) ?? [];
+    let type: DelugeType | null = null;
+    for (let i = this.countBefore(name, offset) - 1; i >= 0; i--) {
+      const binding = bindings[i]!;
+      if (!isNull(binding)) {
+        if (type && !isSameType(type, binding.type)) return UNKNOWN_TYPE;
+        type = binding.type;
+      }
+      if (offset < binding.certainTo) break;
+    }
+    return type ?? UNKNOWN_TYPE;
+  }
+
+  private countBefore(name: string, offset: number): number {
+    const bindings = this.declared.get(name) ?? [];
     // Declarations are found in the order of their start.
     let low = 0;
     let high = bindings.length;
@@ -140,11 +162,7 @@ export class Semantics {
       if (holdsAt(bindings[middle]!, offset)) low = middle + 1;
       else high = middle;
     }
-    return bindings[low - 1] ?? null;
-  }
-
-  typeAt(name: string, offset: number): DelugeType {
-    return this.bindingAt(name, offset)?.type ?? UNKNOWN_TYPE;
+    return low;
   }
 
   /** The form whose records an expression holds. */
@@ -286,12 +304,13 @@ export class Semantics {
     }
     for (const [name, form] of Object.entries(known)) types.set(name, { k: "records", form });
     for (const [name, type] of types) {
-      this.addBinding({ name, start: -1, type, via: "param", node: null });
+      const everywhere = { start: -1, certainTo: Infinity };
+      this.addBinding({ name, ...everywhere, type, via: "param", node: null });
     }
   }
 
   private collect(program: Program): void {
-    walk(program, (node) => {
+    walk(program, (node, ancestors) => {
       if (node.type === "Assign") {
         const target = unparen(node.target);
         if (target.type !== "Ident") return;
@@ -300,13 +319,17 @@ export class Semantics {
           node.operator === "="
             ? this.typeOf(node.value, node.start)
             : this.typeAt(name, node.start);
-        this.addBinding({ name, start: node.end, type, via: "assign", node });
+        const certainTo = branchEnd(node, ancestors);
+        this.addBinding({ name, start: node.end, certainTo, type, via: "assign", node });
       } else if (node.type === "ForEach" && node.variable) {
+        const { name } = node.variable;
         const type = node.index ? NUMBER : elementType(this.typeOf(node.iterable, node.start));
-        this.addBinding({ name: node.variable.name, start: node.start, type, via: "loop", node });
+        const certainTo = branchEnd(node, ancestors);
+        this.addBinding({ name, start: node.start, certainTo, type, via: "loop", node });
       } else if (node.type === "Try" && node.param) {
         const { name, start } = node.param;
-        this.addBinding({ name, start, type: UNKNOWN_TYPE, via: "catch", node });
+        const certainTo = branchEnd(node, ancestors);
+        this.addBinding({ name, start, certainTo, type: UNKNOWN_TYPE, via: "catch", node });
       }
     });
   }
@@ -333,6 +356,27 @@ function rootName(member: Member): string | null {
   let step: Expression = member;
   while (step.type === "Member") step = unparen(step.object);
   return step.type === "Ident" ? step.name : null;
+}
+
+/** The end of the innermost branch or loop that a node stands in. */
+function branchEnd(node: SyntaxNode, ancestors: readonly SyntaxNode[]): number {
+  let inner = node;
+  for (let i = ancestors.length - 1; i >= 0; i--) {
+    const outer = ancestors[i]!;
+    if (outer.type === "If" || outer.type === "ForEach" || outer.type === "Try") return inner.end;
+    inner = outer;
+  }
+  return Infinity;
+}
+
+/** `x = null;` says nothing of what the variable is for. */
+function isNull({ via, node }: Binding): boolean {
+  const value = via === "assign" ? unparen(node.value) : null;
+  return value?.type === "Literal" && value.kind === "null";
+}
+
+function isSameType(a: DelugeType, b: DelugeType): boolean {
+  return a.k === b.k && (a.k !== "records" || b.k !== "records" || a.form === b.form);
 }
 
 /** What a loop's variable holds. */
