@@ -17,6 +17,12 @@ test("syntax errors: every certain one, but only the first that is in doubt", ()
   expect(expectFindings("DLG000", "x «=» ;\n".repeat(10) + "x = ;\n".repeat(2))).toHaveLength(10);
 });
 
+test("a bracket or text without its end is certain, whatever else it looks like", () => {
+  for (const marked of ["x = f(a\n«y» = 2;", 'x = "a\ny = "b«"»;']) {
+    expect(expectFindings("DLG000", marked)[0]?.severity).toBe("error");
+  }
+});
+
 test.each([
   "x = 5\ny = 6",
   "x = “Open the orders”; y = ‘it’；",

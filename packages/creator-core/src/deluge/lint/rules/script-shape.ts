@@ -22,25 +22,38 @@ export const syntax: LintRule = {
     let reported = 0;
     let lastEnd = -10;
     let hasUncertain = false;
-    for (const error of ownErrors(ctx)) {
+    const errors = ownErrors(ctx).filter(({ kind }) => kind !== "missing-semicolon");
+    for (const [index, error] of errors.entries()) {
       // An error that begins where another ends is its echo.
-      if (error.kind === "missing-semicolon" || error.start <= lastEnd + 1) continue;
-      const isCertain =
-        error.certain || error.kind === "unbalanced" || error.kind === "unterminated";
-      if (!isCertain && hasUncertain) continue;
+      if (error.start <= lastEnd + 1) continue;
+      const certain = isCertain(error);
+      if (!certain && (hasUncertain || isEchoed(errors, index))) continue;
       if (reported === MAX_SYNTAX_ERRORS) return;
       ctx.report("DLG000", error.start, Math.max(error.end, error.start + 1), {
-        detail: isCertain
+        detail: certain
           ? error.message
           : `${error.message} (Torvel is not sure this is invalid; Creator's compiler decides)`,
-        severity: isCertain ? "error" : "warning",
+        severity: certain ? "error" : "warning",
       });
       reported++;
       lastEnd = error.end;
-      hasUncertain ||= !isCertain;
+      hasUncertain ||= !certain;
     }
   },
 };
+
+function isCertain({ kind, certain }: DelugeParseError): boolean {
+  return certain === true || kind === "unbalanced" || kind === "unterminated";
+}
+
+/** Whether one of an error's echoes is certain, and so says more. */
+function isEchoed(errors: readonly DelugeParseError[], index: number): boolean {
+  const { end } = errors[index]!;
+  for (let i = index + 1; i < errors.length && errors[i]!.start <= end + 1; i++) {
+    if (isCertain(errors[i]!)) return true;
+  }
+  return false;
+}
 
 /** The parse errors, without those that come from a fault which has a rule of its own. */
 function ownErrors(ctx: RuleContext): readonly DelugeParseError[] {
