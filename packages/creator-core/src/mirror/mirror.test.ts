@@ -189,6 +189,7 @@ describe("names made to hurt", () => {
     "a/b:c": "a_b_c",
     "\\\\server\\share": "_server_share",
     ".git": "_git",
+    "Util..": "Util_",
     LPT1: "LPT1_",
     'a "quoted" <name>?': "a__quoted___name_",
     "a\u0000b\nc": "a_b_c",

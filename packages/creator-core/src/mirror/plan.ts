@@ -66,7 +66,8 @@ export function safeSegment(name: string): string {
     .trim()
     .replace(/\s+/g, "_");
   if (segment === "" || segment === "." || segment === "..") return "_";
-  const visible = withinLength(segment.replace(/^\./, "_"));
+  // Windows leaves dots at the end of a folder's name out, and nobody would find it again.
+  const visible = withinLength(segment.replace(/^\./, "_")).replace(/\.+$/, "_");
   return /^(?:con|prn|aux|nul|com\d|lpt\d)$/i.test(visible) ? `${visible}_` : visible;
 }
 

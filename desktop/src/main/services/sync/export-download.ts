@@ -12,13 +12,14 @@ import {
 } from "./progress.ts";
 import { readLastDownload } from "./pull-log.ts";
 import { stopIfCancelled } from "./pull-run.ts";
+import type { Rereads } from "./rereads.ts";
 import type { ActiveRun, RunLifeCycle } from "./run-life-cycle.ts";
 
 /** Has Creator make the application's export, and stores it at `path`, for this user's eyes only. */
 export async function downloadExport(
   ctx: ServiceContext,
   runs: RunLifeCycle,
-  { entry, path }: { entry: ActiveRun; path: string },
+  { entry, path, rereads }: { entry: ActiveRun; path: string; rereads: Rereads },
 ): Promise<void> {
   stopIfCancelled(entry);
   runs.setPhase(entry, "checking-session");
@@ -33,6 +34,7 @@ export async function downloadExport(
   try {
     // Exports hold passwords in the clear: the file is private before there is anything in it.
     await writeFile(path, "", { mode: 0o600 });
+    rereads.exportAsked(entry);
     await fetchExport(client, { entry, path, onProgress: progress.received });
   } finally {
     progress.stop();

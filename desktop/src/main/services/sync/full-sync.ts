@@ -7,6 +7,7 @@ import type { ServiceContext } from "../../core/service-context.ts";
 import { TorvelError } from "../../core/torvel-error.ts";
 import { downloadExport } from "./export-download.ts";
 import type { RunPipeline } from "./pull-run.ts";
+import type { Rereads } from "./rereads.ts";
 import { type ActiveRun, copyOf, type RunLifeCycle } from "./run-life-cycle.ts";
 import type { WorkspaceQueues } from "./workspace-queues.ts";
 
@@ -22,7 +23,11 @@ export type FullSync = ReturnType<typeof createFullSync>;
 export function createFullSync(
   ctx: ServiceContext,
   runs: RunLifeCycle,
-  { queues, runPipeline }: { queues: WorkspaceQueues; runPipeline: RunPipeline },
+  {
+    queues,
+    rereads,
+    runPipeline,
+  }: { queues: WorkspaceQueues; rereads: Rereads; runPipeline: RunPipeline },
 ) {
   /** The run that later starts join. */
   const fullByWorkspace = new Map<string, ActiveRun>();
@@ -66,7 +71,7 @@ export function createFullSync(
     try {
       // An object around the promise: the next export may download while this one is parsed.
       const { pulled } = await queues.enqueueExport(workspaceId, async () => {
-        await downloadExport(ctx, runs, { entry, path });
+        await downloadExport(ctx, runs, { entry, path, rereads });
         const work = () => runPipeline(entry, { dsPath: path, snapshotFrom: path, origin: "pull" });
         return { pulled: queues.enqueue(workspaceId, work) };
       });

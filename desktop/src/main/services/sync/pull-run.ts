@@ -14,6 +14,7 @@ import { getInternal } from "../../core/service-internals.ts";
 import { TorvelError } from "../../core/torvel-error.ts";
 import { MAX_FACTS, syncedLabel } from "./progress.ts";
 import { appendPullLog } from "./pull-log.ts";
+import type { Rereads } from "./rereads.ts";
 import type { ActiveRun, RunLifeCycle } from "./run-life-cycle.ts";
 import { saveSnapshot } from "./snapshots.ts";
 
@@ -31,7 +32,11 @@ export interface PulledExport {
 
 export type RunPipeline = (entry: ActiveRun, pulled: PulledExport) => Promise<SyncRun>;
 
-export function createPipelineRunner(ctx: ServiceContext, runs: RunLifeCycle): RunPipeline {
+export function createPipelineRunner(
+  ctx: ServiceContext,
+  runs: RunLifeCycle,
+  rereads: Rereads,
+): RunPipeline {
   const { services } = ctx;
 
   /** Never fails: a failure is the run's end. */
@@ -104,6 +109,8 @@ export function createPipelineRunner(ctx: ServiceContext, runs: RunLifeCycle): R
     { id, app, lastSync, needsFullStage }: StoredWorkspace,
   ): Promise<PullPipelineResult> {
     const { root, mirror, indexDb } = services.get("workspaces").paths(id);
+    const keep = entry.requestSeq === undefined ? null : rereads.keptSince(id, entry.requestSeq);
+    if (keep) ctx.log.info("components re-read during the download are kept", { workspaceId: id });
     const input: JobRecords["pullPipeline"]["input"] = {
       source: { dsPath },
       app,
@@ -124,6 +131,7 @@ export function createPipelineRunner(ctx: ServiceContext, runs: RunLifeCycle): R
             },
           }),
       ...(entry.verify && { verify: entry.verify }),
+      ...(keep && { keep }),
     };
     return ctx.workers.run<PullPipelineResult>("pullPipeline", input, {
       signal: entry.controller.signal,

@@ -24,8 +24,13 @@ import { secretsServiceModule } from "../secrets/secrets-module.ts";
 import { settingsServiceModule } from "../settings/settings-module.ts";
 import { workspacesServiceModule } from "../workspaces/workspaces-module.ts";
 import type { ExportOptions, SessionCheck } from "../zoho/zoho-client.ts";
+import { createFullSync } from "./full-sync.ts";
+import { createPipelineRunner } from "./pull-run.ts";
+import { createRereads } from "./rereads.ts";
+import { createRunLifeCycle } from "./run-life-cycle.ts";
 import { createRunStore, RUNS_KEPT } from "./run-store.ts";
 import { syncServiceModule } from "./sync-module.ts";
+import { createWorkspaceQueues } from "./workspace-queues.ts";
 
 const LIVE = {
   kind: "live",
@@ -166,6 +171,35 @@ test("a quiet run leaves a trace only when it found changes", async () => {
   creator.session = { state: "login_required" };
   await sync.verifyFull(id, []);
   expect(sync.history(id)).toHaveLength(1);
+});
+
+test("an export doesn't undo what was read from Creator after it was asked for", async () => {
+  const { ctx, creator, workspaces } = application();
+  const { id, rootPath } = await workspaces.create(LIVE);
+  const runs = createRunLifeCycle(ctx, createRunStore(ctx.db));
+  const queues = createWorkspaceQueues();
+  const rereads = createRereads(ctx, runs, queues);
+  const runPipeline = createPipelineRunner(ctx, runs, rereads);
+  const { start } = createFullSync(ctx, runs, { queues, rereads, runPipeline });
+  await start(id);
+
+  const count = { kind: "function", name: "Stock.Count" } as const;
+  const file = join(rootPath, "mirror/functions/Stock/Count.deluge");
+  const refresh = async () => {
+    writeFileSync(file, readFileSync(file, "utf8").replace(/info \d;/, "info 2;"));
+  };
+  const cases = { "info 1;": "info 2;", "info 3;": "info 3;" };
+  for (const [exported, expected] of Object.entries(cases)) {
+    creator.exportDs.mockImplementationOnce(async () => {
+      await rereads.reread(id, [count], refresh, () => [count]);
+      return exportWith(exported);
+    });
+    expect((await start(id)).phase).toBe("done");
+    expect(readFileSync(file, "utf8"), exported).toContain(expected);
+  }
+  creator.exportDs.mockResolvedValueOnce(exportWith("info 1;"));
+  await start(id);
+  expect(readFileSync(file, "utf8"), "read before the export was asked for").toContain("info 1;");
 });
 
 test("packed exports are imported, kept as they are, and read only when picked", async () => {

@@ -8,6 +8,7 @@ import { createFullSync } from "./full-sync.ts";
 import { recoverInterrupted } from "./interrupted-runs.ts";
 import { createPipelineRunner } from "./pull-run.ts";
 import { rebuildIfStale } from "./reindex.ts";
+import { createRereads } from "./rereads.ts";
 import { type ActiveRun, copyOf, createRunLifeCycle } from "./run-life-cycle.ts";
 import { createRunStore, SYNC_MIGRATIONS } from "./run-store.ts";
 import { createWorkspaceQueues } from "./workspace-queues.ts";
@@ -22,7 +23,9 @@ export function createSyncService(ctx: ServiceContext) {
   ctx.db.migrate("sync", SYNC_MIGRATIONS);
   const store = createRunStore(ctx.db);
   const runs = createRunLifeCycle(ctx, store);
-  const pulling = { queues: createWorkspaceQueues(), runPipeline: createPipelineRunner(ctx, runs) };
+  const queues = createWorkspaceQueues();
+  const rereads = createRereads(ctx, runs, queues);
+  const pulling = { queues, rereads, runPipeline: createPipelineRunner(ctx, runs, rereads) };
   const { startFull, start, startBackground, verifyFull } = createFullSync(ctx, runs, pulling);
   const { startImport, ...imports } = createImports(ctx, runs, pulling);
 
@@ -65,11 +68,13 @@ export function createSyncService(ctx: ServiceContext) {
     history: store.history,
     cancel,
     /** Settles when the workspace's runs have ended; one that is saving its history ends in peace. */
-    cancelWorkspace: (workspaceId: string) => stopRuns(activeOf(workspaceId)),
+    async cancelWorkspace(workspaceId: string): Promise<void> {
+      await stopRuns(activeOf(workspaceId));
+      rereads.forget(workspaceId);
+    },
     /** Forgets the workspace's runs, inside the caller's transaction. */
     purgeWorkspace: store.removeWorkspace,
-    recoverInterrupted: () =>
-      recoverInterrupted(ctx, { store, queues: pulling.queues }, sessionStartMs),
+    recoverInterrupted: () => recoverInterrupted(ctx, { store, queues }, sessionStartMs),
     shutdown,
   };
 }
