@@ -3,7 +3,7 @@ import { Search } from "lucide-react";
 import { displayNameOf, KIND_META, type ComponentKind } from "../creator/kinds.ts";
 import { openComponent } from "../explorer/component-menu.tsx";
 import { useExplorer } from "../explorer/store.ts";
-import { Kbd } from "../kit/button.tsx";
+import { ActionButton, Kbd } from "../kit/button.tsx";
 import { TreeKindIcon } from "../kit/kind-icon.tsx";
 import { ScrollArea, SkeletonRows } from "../kit/layout.tsx";
 import { DisplayHeading, EmptyState } from "../kit/messages.tsx";
@@ -116,11 +116,20 @@ function NoContents() {
   const sync = useWorkspaceStatus((status) => status.sync);
   if (sync?.phase === "failed") {
     return (
-      <EmptyState
-        title="The app could not be read"
-        body={sync.error?.message}
-        testId="home-import-failed"
-      />
+      <section className="home-section">
+        <h2>In this app</h2>
+        <EmptyState
+          compact
+          title="The app could not be read"
+          body={sync.error?.message}
+          action={
+            <ActionButton onClick={() => runCommand("ui.importDs")}>
+              Import a .ds file…
+            </ActionButton>
+          }
+          testId="home-import-failed"
+        />
+      </section>
     );
   }
   if (!sync || sync.phase === "done") {

@@ -1,7 +1,8 @@
 /** How wide the window's columns are and which of them are folded. Kept in the window's storage. */
 import { create } from "zustand";
+import { useActiveWorkspaceId, useAppState } from "../state/app-state.ts";
 import { RIGHT_TABS, useNavigation, type RightTab } from "./navigation.ts";
-import { layoutOfRoute, type Layout } from "./routes.ts";
+import { layoutOfRoute, type Layout, type Route } from "./routes.ts";
 
 /** Columns in pixels: least, most, and to begin with. */
 export const COLUMN_WIDTHS = {
@@ -85,6 +86,24 @@ export const useLayoutPrefs = create<LayoutStore>((set) => ({
   // Every navigation tells the layout it has: only another one is news.
   change: (prefs) => set((held) => (isPartOf(prefs, held) ? held : prefs)),
 }));
+
+/** Without an application there is no code to lay out. */
+function shownLayout(route: Route, workspaceId: string | null | undefined): Layout {
+  return workspaceId ? layoutOfRoute(route) : "agent";
+}
+
+/** The layout that the window shows. */
+export function useLayout(): Layout {
+  return shownLayout(
+    useNavigation(({ route }) => route),
+    useActiveWorkspaceId(),
+  );
+}
+
+export function layoutNow(): Layout {
+  const { state } = useAppState.getState();
+  return shownLayout(useNavigation.getState().route, state?.activeWorkspaceId);
+}
 
 function isPartOf(part: object, whole: object): boolean {
   return Object.entries(part).every(([name, value]) => Reflect.get(whole, name) === value);

@@ -2,8 +2,10 @@ import { Code, MessagesSquare, type LucideIcon } from "lucide-react";
 import { useRef, type KeyboardEvent } from "react";
 import { Tooltip } from "../kit/overlays.tsx";
 import { useHistoryStack } from "../navigation/history.ts";
+import { useLayout } from "../navigation/layout-prefs.ts";
 import { useNavigation } from "../navigation/navigation.ts";
 import { layoutOfRoute, type Layout, type Route } from "../navigation/routes.ts";
+import { useActiveWorkspaceId } from "../state/app-state.ts";
 import "./layout-switch.css";
 
 const LAYOUTS: readonly { id: Layout; label: string; icon: LucideIcon }[] = [
@@ -20,7 +22,8 @@ function routeOfLayout(layout: Layout): Route {
 }
 
 export function LayoutSwitch() {
-  const current = useNavigation(({ route }) => layoutOfRoute(route));
+  const current = useLayout();
+  const workspaceId = useActiveWorkspaceId();
   // A held key must switch once: it arms the button, and its release over the same button switches.
   const armed = useRef<Layout | null>(null);
   const switchTo = (layout: Layout) => {
@@ -36,6 +39,7 @@ export function LayoutSwitch() {
       switchTo(layout);
     }
   };
+  if (workspaceId === null) return null;
   return (
     <div
       className="layout-switch"

@@ -1,8 +1,6 @@
 import { PanelErrorBoundary } from "../kit/panel-error.tsx";
 import { useExplorerPlace } from "../navigation/explorer-place.ts";
-import { useLayoutPrefs } from "../navigation/layout-prefs.ts";
-import { useNavigation } from "../navigation/navigation.ts";
-import { layoutOfRoute } from "../navigation/routes.ts";
+import { useLayout, useLayoutPrefs } from "../navigation/layout-prefs.ts";
 import { PaletteHost } from "../palette/palette-host.tsx";
 import { ImportDialog } from "../setup/import-dialog.tsx";
 import { useActiveWorkspaceId } from "../state/app-state.ts";
@@ -17,7 +15,7 @@ import { NAVIGATORS } from "./views.ts";
 import "./main-layout.css";
 
 export function MainLayout() {
-  const layout = useNavigation(({ route }) => layoutOfRoute(route));
+  const layout = useLayout();
   return (
     <div className="shell" data-layout={layout}>
       <TitleBar />
@@ -50,7 +48,9 @@ function EditorColumns() {
           <Splitter column="explorerWidth" side="left" label="Width of the navigator" />
         </>
       )}
-      <main className="shell-work">{workspaceId ? <FilePane /> : <CenterPane />}</main>
+      <main className="shell-work">
+        <FilePane />
+      </main>
     </>
   );
 }

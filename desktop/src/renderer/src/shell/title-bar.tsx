@@ -5,9 +5,9 @@ import { Menu, Tooltip, type MenuEntry } from "../kit/overlays.tsx";
 import { commandNamed, runCommand } from "../navigation/commands.ts";
 import { useExplorerPlace } from "../navigation/explorer-place.ts";
 import { canGoBack, canGoForward, useHistoryStack } from "../navigation/history.ts";
-import { useLayoutPrefs } from "../navigation/layout-prefs.ts";
+import { useLayout, useLayoutPrefs } from "../navigation/layout-prefs.ts";
 import { useNavigation } from "../navigation/navigation.ts";
-import { layoutOfRoute, type RouteName } from "../navigation/routes.ts";
+import type { RouteName } from "../navigation/routes.ts";
 import { useShortcutOf } from "../navigation/shortcuts.ts";
 import { SETTINGS_SECTIONS } from "../settings/section.ts";
 import { useAppState } from "../state/app-state.ts";
@@ -34,7 +34,7 @@ export function useRouteTitle(): string {
 
 /** Each cell stands over its column, so that a pane's tabs are its upper edge. */
 export function TitleBar() {
-  const layout = useNavigation(({ route }) => layoutOfRoute(route));
+  const layout = useLayout();
   const { sidebarOpen, explorerOpen, sidebarWidth, explorerWidth, rightWidth, rightMaximized } =
     useLayoutPrefs();
   const title = useRouteTitle();

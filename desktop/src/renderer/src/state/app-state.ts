@@ -51,6 +51,10 @@ export const useAppState = create<AppStateStore>((set) => ({
   },
 }));
 
+export function hasWorkspace(): boolean {
+  return Boolean(useAppState.getState().state?.activeWorkspaceId);
+}
+
 export function useActiveWorkspaceId(): string | null {
   return useAppState(({ state }) => state?.activeWorkspaceId ?? null);
 }

@@ -1,3 +1,4 @@
+import { hasWorkspace } from "../../state/app-state.ts";
 import { textArgument, type Command } from "../commands.ts";
 import { useExplorerPlace } from "../explorer-place.ts";
 import { useNavigation } from "../navigation.ts";
@@ -9,6 +10,7 @@ export const codeCommands: Command[] = [
     title: "Search all code",
     group: "Go to",
     keys: ["Mod+Shift+F"],
+    enabled: hasWorkspace,
     run: (args) => {
       useExplorerPlace.getState().showSearch(textArgument(args, "query"));
       useNavigation.getState().navigate({ name: "explorer" });

@@ -1,9 +1,8 @@
 import type { Command } from "../commands.ts";
-import { useLayoutPrefs } from "../layout-prefs.ts";
+import { layoutNow, useLayoutPrefs } from "../layout-prefs.ts";
 import { useNavigation } from "../navigation.ts";
-import { layoutOfRoute } from "../routes.ts";
 
-const inEditorLayout = () => layoutOfRoute(useNavigation.getState().route) === "editor";
+const inEditorLayout = () => layoutNow() === "editor";
 
 export const layoutCommands: Command[] = [
   {

@@ -1,3 +1,4 @@
+import { hasWorkspace } from "../../state/app-state.ts";
 import { textArgument, type Command } from "../commands.ts";
 import { useExplorerPlace } from "../explorer-place.ts";
 import { canGoBack, canGoForward, useHistoryStack } from "../history.ts";
@@ -35,6 +36,7 @@ export const placeCommands: Command[] = [
     title: "App Explorer",
     group: "Go to",
     keys: ["Mod+E"],
+    enabled: hasWorkspace,
     run: () => {
       useExplorerPlace.getState().showBrowse();
       useNavigation.getState().navigate({ name: "explorer" });
