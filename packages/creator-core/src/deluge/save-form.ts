@@ -8,6 +8,7 @@ import { formatDeluge } from "./formatter.ts";
 import { parseDelugeFull } from "./parse.ts";
 import type * as Tree from "./syntax-tree.ts";
 import { type DelugeToken, tokenizeDeluge } from "./tokenizer.ts";
+import { endsInSort } from "./tree.ts";
 import { lower } from "./vocabulary/words.ts";
 
 /** Any text gives an answer; one that doesn't parse is only laid out. */
@@ -337,17 +338,7 @@ export class SaveForm {
 }
 
 function needsParens(inner: Tree.Expression, place: Place): boolean {
-  return prec(inner) < place || (place !== WHOLE && endsOpen(inner));
-}
-
-/** Whether it ends with `sort by` or `range from`, which would take in what follows. */
-function endsOpen(expression: Tree.Expression): boolean {
-  let last = expression;
-  for (;;) {
-    if (last.type === "Binary") last = last.right;
-    else if (last.type === "Unary") last = last.argument;
-    else return last.type === "Criteria" && (last.sort ?? last.range) !== undefined;
-  }
+  return prec(inner) < place || (place !== WHOLE && endsInSort(inner));
 }
 
 const STATEMENT_KEYWORDS = lower(

@@ -210,6 +210,16 @@ export function chainHasCriteria(expression: Expression): boolean {
   }
 }
 
+/** Whether an expression ends with `sort by` or `range from`, which would take in what follows. */
+export function endsInSort(expression: Expression): boolean {
+  let last = expression;
+  for (;;) {
+    if (last.type === "Binary") last = last.right;
+    else if (last.type === "Unary") last = last.argument;
+    else return last.type === "Criteria" && (last.sort ?? last.range) !== undefined;
+  }
+}
+
 const STATEMENT_TYPES: ReadonlySet<NodeType> = new Set<Statement["type"]>([
   "Assign",
   "Block",

@@ -4,6 +4,7 @@ import { expectFindings, expectFix } from "../expect-findings.ts";
 test.each([
   ["DLG016", "x = a > b «?» 1 : 2;", "x = if(a > b, 1, 2);"],
   ["DLG016", "x = a «?» b;", null],
+  ["DLG016", "x = a «?» F[b == 1] sort by c : d;", null],
   ["DLG016", "x = a «?» b : c ? d : e;", null],
   ["DLG017", "«count++»;", "count += 1;"],
   ["DLG017", "«--row.Left»;", "row.Left -= 1;"],

@@ -1,6 +1,6 @@
 /** Rules on operators: what Deluge lacks, and what Creator reads otherwise than it looks. */
 import type { Binary, Expression, Ident, Paren, SyntaxNode } from "../../syntax-tree.ts";
-import { unparen } from "../../tree.ts";
+import { endsInSort, unparen } from "../../tree.ts";
 import type { LintFix } from "../diagnostic.ts";
 import { gapBetween, replacement, rewrite, rewriteAs } from "../fixes.ts";
 import {
@@ -23,8 +23,9 @@ export const noTernary: LintRule = {
       const parts = [test, consequent, alternate];
       const isWhole = parts.every((part) => part && part.type !== "ErrorExpr");
       let fix: LintFix | undefined;
-      // A second `?` takes this one's last branch as its condition.
-      if (isWhole && ctx.tokenFrom(end)?.value !== "?") {
+      // A comma would go on with the keys of a sort, and a second `?` takes the last branch as its test.
+      const isPlain = !endsInSort(test) && !(consequent && endsInSort(consequent));
+      if (isWhole && isPlain && ctx.tokenFrom(end)?.value !== "?") {
         const texts = parts.map((part) => ctx.text(part!));
         fix = rewrite(ctx, "Rewrite as `if(cond, a, b)`", node, `if(${texts.join(", ")})`);
       }
