@@ -153,6 +153,15 @@ export function atomicCopyFileSync(
   });
 }
 
+/**
+ * Opens an empty file for writing. Whatever lies in its place goes first: through a link, the text
+ * would overwrite a file elsewhere.
+ */
+export function openNewFileSync(path: string): number {
+  rmSync(path, { force: true });
+  return openSync(path, "wx");
+}
+
 /** Beside the target, so that the rename never crosses file systems. */
 export function tempNameFor(path: string): string {
   return `${path}.${randomBytes(6).toString("hex")}.torvel-tmp`;

@@ -1,17 +1,9 @@
 /** Git objects as bytes, and how they are stored: many in one pack file, a few each in a file. */
 import { createHash } from "node:crypto";
-import {
-  closeSync,
-  existsSync,
-  fsyncSync,
-  mkdirSync,
-  openSync,
-  renameSync,
-  writeSync,
-} from "node:fs";
+import { closeSync, existsSync, fsyncSync, mkdirSync, renameSync, writeSync } from "node:fs";
 import { join } from "node:path";
 import { crc32, deflateSync } from "node:zlib";
-import { atomicWriteFile, fsyncDirSync } from "../files/atomic-write.ts";
+import { atomicWriteFile, fsyncDirSync, openNewFileSync } from "../files/atomic-write.ts";
 
 export type GitObjectType = "commit" | "tree" | "blob";
 
@@ -89,7 +81,7 @@ async function storePack(folder: string, objects: readonly GitObject[]): Promise
   mkdirSync(folder, { recursive: true });
   // Git's own name for unfinished packs, so that its clean-up knows them.
   const temp = join(folder, "tmp_pack_torvel");
-  const file = openSync(temp, "w");
+  const file = openNewFileSync(temp);
   const digest = createHash("sha1");
   const entries: PackEntry[] = [];
   let offset = 0;

@@ -1,5 +1,14 @@
 import { execFileSync, spawnSync } from "node:child_process";
-import { chmodSync, mkdirSync, mkdtempSync, renameSync, rmSync, writeFileSync } from "node:fs";
+import {
+  chmodSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from "node:fs";
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
 import { afterEach, beforeEach, describe, expect, test } from "vitest";
@@ -63,6 +72,22 @@ test("status names what differs under a folder", async () => {
   expect(await changedUnder(dir, "mirror")).toEqual([]);
   expect(await treeOidAtHead(dir, "mirror")).not.toBe(before);
 });
+
+test.skipIf(process.platform === "win32")(
+  "a prepared repository leads no write out of it",
+  async () => {
+    const mine = join(dir, put("mine", "mine"));
+
+    mkdirSync(join(dir, ".git/refs/heads"), { recursive: true });
+    for (const path of [".git/index.next", ".git/refs/heads/main.next"]) {
+      symlinkSync(mine, join(dir, path));
+    }
+    await commitPaths(dir, [put("mirror/a", "1")], "First");
+    writeFileSync(join(dir, ".git/HEAD"), "ref: ../mine\n");
+    await expect(commitPaths(dir, [put("mirror/a", "2")], "Second")).rejects.toThrow("no branch");
+    expect(readFileSync(mine, "utf8")).toBe("mine");
+  },
+);
 
 const hasGit = spawnSync("git", ["--version"]).status === 0;
 

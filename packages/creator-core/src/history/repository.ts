@@ -7,7 +7,6 @@ import fs, {
   existsSync,
   fsyncSync,
   lstatSync,
-  openSync,
   readdirSync,
   readFileSync,
   statSync,
@@ -15,7 +14,7 @@ import fs, {
 } from "node:fs";
 import { mkdir, rm } from "node:fs/promises";
 import { dirname, join } from "node:path";
-import { TORVEL_TEMP_PATTERN } from "../files/atomic-write.ts";
+import { openNewFileSync, TORVEL_TEMP_PATTERN } from "../files/atomic-write.ts";
 import { renameOver } from "../files/patient-rename.ts";
 import { ExactFiles } from "./exact-files.ts";
 import {
@@ -289,9 +288,14 @@ function readStaged(dir: string): { files: StagedFile[]; writtenAtNs: bigint } |
   return files && { files, writtenAtNs };
 }
 
+/** As Git wants it: below `refs`, and no part begins with a dot. */
+const BRANCH_PATH = /^refs(?:\/[^./\\][^/\\]*)+$/;
+
 async function moveHead(dir: string, oid: string): Promise<void> {
   const head = join(dir, ".git", "HEAD");
   const ref = /^ref: (.+)$/m.exec(readFileSync(head, "utf8"))?.[1]?.trim();
+  // Any other path would be overwritten like a branch.
+  if (ref !== undefined && !BRANCH_PATH.test(ref)) throw new Error("its HEAD names no branch");
   const path = ref === undefined ? head : join(dir, ".git", ref);
   await mkdir(dirname(path), { recursive: true });
   await replaceFile(path, `${oid}\n`);
@@ -300,7 +304,7 @@ async function moveHead(dir: string, oid: string): Promise<void> {
 async function replaceFile(path: string, content: Buffer | string): Promise<void> {
   const next = `${path}.next`;
   try {
-    const file = openSync(next, "w");
+    const file = openNewFileSync(next);
     try {
       writeFileSync(file, content);
       fsyncSync(file);

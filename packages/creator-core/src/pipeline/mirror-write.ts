@@ -18,9 +18,10 @@ import {
   rmSync,
   writeSync,
 } from "node:fs";
-import { dirname, join } from "node:path";
+import { dirname, join, sep } from "node:path";
 import { atomicWriteFileSync, fsyncDirSync, TORVEL_TEMP_PATTERN } from "../files/atomic-write.ts";
 import { renameOverSync } from "../files/patient-rename.ts";
+import { ExactFiles } from "../history/exact-files.ts";
 import { byCodeUnits } from "../index/ordering.ts";
 
 export interface MirrorWriteSummary {
@@ -40,6 +41,8 @@ export function writeMirrorTree(
   recorded: ReadonlyMap<string, string>,
   onProgress: (done: number, total: number) => void = () => {},
 ): MirrorWriteSummary {
+  // Through a link, the files of another folder would give way to the mirror's.
+  if (isLink(mirrorDir)) rmSync(mirrorDir);
   mkdirSync(mirrorDir, { recursive: true });
   finishMirrorWrite(mirrorDir);
   const externalEdits: string[] = [];
@@ -150,17 +153,40 @@ function writeAll(file: number, bytes: Buffer): void {
  */
 export function finishMirrorWrite(mirrorDir: string): void {
   const aside = join(mirrorDir, ASIDE);
-  if (!existsSync(aside)) return;
-  const text = readText(join(aside, CHANGE_FILE));
-  if (text !== null) carryOut(mirrorDir, aside, JSON.parse(text) as PendingChange);
+  const change = readChange(join(aside, CHANGE_FILE));
+  if (change) carryOut(mirrorDir, aside, change);
   rmSync(aside, { recursive: true, force: true });
+}
+
+/** Null for what no pull has written: the folder may come from somebody else. */
+function readChange(path: string): PendingChange | null {
+  let change: unknown;
+  try {
+    change = JSON.parse(readFileSync(path, "utf8"));
+  } catch {
+    return null;
+  }
+  const { writes, deletes } = Object(change) as Partial<Record<keyof PendingChange, unknown>>;
+  return isPathList(writes) && isPathList(deletes) ? { writes, deletes } : null;
+}
+
+function isPathList(value: unknown): value is string[] {
+  return Array.isArray(value) && value.every((path) => typeof path === "string" && isOurs(path));
+}
+
+/** The mirror has no hidden files, and so no path with `..` either. */
+function isOurs(path: string): boolean {
+  return path.split(sep === "/" ? "/" : /[/\\]/).every((name) => !/^(?:\.|$)/.test(name));
 }
 
 function carryOut(mirrorDir: string, aside: string, { writes, deletes }: PendingChange): void {
   // Deleted first, and never again once a new file is in place: on some disks its name is that of an
   // old one in other letter case.
   const isBegun = writes.length > 0 && !existsSync(join(aside, "0"));
+  const present = new ExactFiles(mirrorDir);
   for (const path of isBegun ? [] : deletes) {
+    // What is reached through a link is not the mirror's.
+    if (!present.has(path)) continue;
     try {
       rmSync(join(mirrorDir, path), { force: true });
     } catch {
@@ -259,6 +285,10 @@ export function listFiles(root: string): string[] {
   };
   visit("");
   return files.sort(byCodeUnits);
+}
+
+function isLink(path: string): boolean {
+  return lstatSync(path, { throwIfNoEntry: false })?.isSymbolicLink() ?? false;
 }
 
 /** Null for a file that isn't there or can't be read. */

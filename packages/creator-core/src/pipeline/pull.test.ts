@@ -3,6 +3,7 @@ import {
   mkdirSync,
   mkdtempSync,
   readdirSync,
+  renameSync,
   readFileSync,
   rmSync,
   symlinkSync,
@@ -374,5 +375,29 @@ describe("the mirror folder", () => {
     write(old);
     expect(readdirSync(join(root, "outside"))).toEqual([]);
     expect(texts()).toEqual(old);
+
+    renameSync(join(root, "mirror"), join(root, "elsewhere"));
+    symlinkSync(join(root, "elsewhere"), join(root, "mirror"));
+    write({});
+    expect(listFiles(join(root, "elsewhere"))).toEqual(Object.keys(old));
   });
+
+  test.skipIf(process.platform === "win32")(
+    "a change that came with the folder stays in it",
+    () => {
+      write(old);
+      writeFileSync(join(root, "mine"), "mine");
+      symlinkSync(root, join(root, "mirror", "link"));
+      const aside = join(root, "mirror", ".pending");
+      for (const deletes of [["../mine"], ["link/mine"], "mine"]) {
+        mkdirSync(aside);
+        writeFileSync(join(aside, "change.json"), JSON.stringify({ writes: [], deletes }));
+        finishMirrorWrite(join(root, "mirror"));
+        expect(inRoot("mine")).toBe("mine");
+      }
+      symlinkSync("nowhere", aside);
+      write(next);
+      expect(texts()).toEqual(next);
+    },
+  );
 });
