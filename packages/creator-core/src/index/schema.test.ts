@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { mkdtempSync, readFileSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
@@ -46,6 +46,19 @@ test("a damaged file is no obstacle", () => {
   const { db, fresh } = openIndexForWrite(path);
   expect(fresh).toBe(true);
   db.close();
+});
+
+test.skipIf(process.platform === "win32")("a link in its place leads nowhere", () => {
+  const mine = join(folder, "mine");
+  for (const ending of ["", "-wal", "-shm"]) {
+    openIndexForWrite(path).db.close();
+    writeFileSync(mine, "");
+    rmSync(path + ending, { force: true });
+    symlinkSync(mine, path + ending);
+    expect(() => openIndexForRead(path)).toThrow("is a link");
+    openIndexForWrite(path).db.close();
+    expect(readFileSync(mine, "utf8")).toBe("");
+  }
 });
 
 test("readers can't write, and take a broken fact for none", () => {

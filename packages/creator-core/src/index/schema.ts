@@ -4,9 +4,10 @@
  * written anew, and only the jobs that pull or refresh write to it.
  */
 import type Database from "better-sqlite3";
-import { mkdirSync, rmSync } from "node:fs";
+import { lstatSync, mkdirSync, rmSync } from "node:fs";
 import { dirname } from "node:path";
 import { openSqlite } from "../files/open-sqlite.ts";
+import { codedError } from "../jobs/coded-error.ts";
 
 export type IndexDatabase = Database.Database;
 
@@ -40,11 +41,24 @@ export function openIndexForWrite(path: string): { db: IndexDatabase; fresh: boo
 }
 
 export function discardIndex(path: string): void {
-  for (const ending of ["", "-wal", "-shm"]) rmSync(path + ending, { force: true });
+  for (const file of filesOf(path)) rmSync(file, { force: true });
+}
+
+function filesOf(path: string): string[] {
+  return ["", "-wal", "-shm"].map((ending) => path + ending);
+}
+
+/** Through a link, a file elsewhere would be emptied and written over, also by a reader. */
+function openOwnFile(path: string, options?: Database.Options): IndexDatabase {
+  const link = filesOf(path).find((file) =>
+    lstatSync(file, { throwIfNoEntry: false })?.isSymbolicLink(),
+  );
+  if (link) throw codedError(`${link} is a link, not an index`, "SQLITE_NOTADB");
+  return openSqlite(path, options);
 }
 
 function prepare(path: string): { db: IndexDatabase; fresh: boolean } {
-  const db = openSqlite(path);
+  const db = openOwnFile(path);
   try {
     db.pragma("busy_timeout = 5000");
     db.pragma("journal_mode = WAL");
@@ -86,7 +100,7 @@ export function isDamaged(error: unknown): boolean {
 
 /** The file must exist. Nothing can be written through this handle. */
 export function openIndexForRead(path: string): IndexDatabase {
-  const db = openSqlite(path, { fileMustExist: true });
+  const db = openOwnFile(path, { fileMustExist: true });
   db.pragma("busy_timeout = 2000");
   db.pragma("query_only = ON");
   return db;

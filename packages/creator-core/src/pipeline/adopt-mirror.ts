@@ -3,15 +3,13 @@
  * since then are newer than that export: the index takes them as they are.
  */
 import { hash } from "node:crypto";
-import { lstatSync, realpathSync } from "node:fs";
-import { join, sep } from "node:path";
 import { parseFunctionText } from "../apply/function-records.ts";
 import type { IndexDatabase } from "../index/schema.ts";
 import { componentForPath } from "../mirror/plan.ts";
 import type { MirrorFiles, renderMirrorFiles } from "../mirror/render.ts";
 import type { AppModel } from "../model/app-model.ts";
 import { sameName } from "./keep-refreshed.ts";
-import { readText } from "./mirror-write.ts";
+import { readTextWithin } from "./mirror-write.ts";
 
 /** Also puts newer functions into the model. Paths are within the mirror folder. */
 export function adoptNewerMirror(
@@ -58,15 +56,8 @@ function readOwnFile(
 ): string | null {
   const known = recorded.get(`mirror/${path}`);
   if (known === undefined) return null;
-  try {
-    const full = join(mirrorDir, path);
-    const isInside = realpathSync(full).startsWith(realpathSync(mirrorDir) + sep);
-    if (!lstatSync(full).isFile() || !isInside) return null;
-    const text = readText(full);
-    return text !== null && hash("sha1", text) === known ? text : null;
-  } catch {
-    return null;
-  }
+  const text = readTextWithin(mirrorDir, path);
+  return text !== null && hash("sha1", text) === known ? text : null;
 }
 
 /** When the owner of each file last changed. Paths are within the mirror folder. */

@@ -13,6 +13,7 @@ import {
   openSync,
   readdirSync,
   readFileSync,
+  realpathSync,
   renameSync,
   rmdirSync,
   rmSync,
@@ -295,6 +296,16 @@ function isLink(path: string): boolean {
 export function readText(path: string): string | null {
   try {
     return readFileSync(path, "utf8");
+  } catch {
+    return null;
+  }
+}
+
+/** As `readText`, and null too for a file that lies outside the folder: a link may lead there. */
+export function readTextWithin(folder: string, path: string): string | null {
+  try {
+    const file = realpathSync(join(folder, path));
+    return file.startsWith(realpathSync(folder) + sep) ? readFileSync(file, "utf8") : null;
   } catch {
     return null;
   }

@@ -18,7 +18,7 @@ import { openIndexForRead } from "../index/schema.ts";
 import { defaultCoreDeps } from "../jobs/core-deps.ts";
 import type { AppModel } from "../model/app-model.ts";
 import { commitPaths, headCommit, logPath } from "../history/repository.ts";
-import { finishMirrorWrite, listFiles, writeMirrorTree } from "./mirror-write.ts";
+import { finishMirrorWrite, listFiles, readTextWithin, writeMirrorTree } from "./mirror-write.ts";
 import { runPullPipeline, runPullPipelineJob } from "./pull.ts";
 import type { PullPipelineInput } from "./pull-records.ts";
 

@@ -3,8 +3,6 @@
  * writes it anew, and tells what changed when it reads it again. While a workspace has no index,
  * every question has an empty answer.
  */
-import { readFileSync } from "node:fs";
-import { join } from "node:path";
 import type { AppRef } from "@torvel/contracts/creator/app-ref";
 import type { ComponentRef } from "@torvel/contracts/creator/component-ref";
 import type {
@@ -30,6 +28,7 @@ import type { ReachSummary } from "@torvel/creator-core/index/reach-rows";
 import type { EntryPoints, GraphEdge } from "@torvel/creator-core/index/reachability";
 import type { BuildIndexInput } from "@torvel/creator-core/jobs/job-records";
 import type { AppModel, DsHeader } from "@torvel/creator-core/model/app-model";
+import { readTextWithin } from "@torvel/creator-core/pipeline/mirror-write";
 import type { ServiceContext } from "../../core/service-context.ts";
 import { setInternal } from "../../core/service-internals.ts";
 import { TorvelError } from "../../core/torvel-error.ts";
@@ -190,12 +189,8 @@ export function createMirrorService(ctx: ServiceContext) {
   }
 
   function readMirrorFile(workspaceId: string, path: string): string | null {
-    try {
-      const { root } = services.get("workspaces").paths(workspaceId);
-      return readFileSync(join(root, path), "utf8").replace(/\n$/, "");
-    } catch {
-      return null;
-    }
+    const { root } = services.get("workspaces").paths(workspaceId);
+    return readTextWithin(root, path)?.replace(/\n$/, "") ?? null;
   }
 
   const internals: MirrorInternals = {

@@ -119,5 +119,7 @@ test("a database in recovery can still be asked", () => {
   const { ctx, settings } = withSettings();
   Object.assign(ctx.db.health, { state: "recovering", error: "torn" });
   expect(settings.get()).toEqual(torvelDefaults());
-  expect(() => settings.update({})).toThrow(expect.objectContaining({ code: "db_recovering" }));
+  const change = () => settings.update({ appearance: { theme: "light" } });
+  expect(change).toThrow(expect.objectContaining({ code: "db_recovering" }));
+  expect(settings.get()).toEqual(torvelDefaults());
 });

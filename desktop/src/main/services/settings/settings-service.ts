@@ -87,8 +87,8 @@ export function createSettingsService(ctx: ServiceContext) {
       const message = issues.map((issue) => issue.message).join("; ");
       throw new TorvelError("invalid_params", message, issues);
     }
-    current = settings;
     store(settings);
+    current = settings;
     for (const listener of listeners) {
       try {
         listener(settings);
