@@ -67,10 +67,12 @@ test("the window's calls reach the router, unless they come from elsewhere or to
   post("torvel:fire", { method: "presence.touch" });
   post("torvel:fire", { method: "presence.touch" }, { url: "https://creator.zoho.com/" });
   post("torvel:fire", { method: "tasks.cancel", params: { taskId: "task_1" } });
-  post("torvel:path-grant", "/a.ds");
-  post("torvel:path-grant", "/b.ds", { mainFrame: false });
+  const files = new Set(["/a.ds", "/b.ds"]);
+  post("torvel:path-grant", "/a.ds", { files });
+  post("torvel:path-grant", "/b.ds", { files, mainFrame: false });
+  post("torvel:path-grant", "/c.ds", { files });
   await expect.poll(() => touched).toEqual([1]);
-  expect([ctx.pathGrants.has("/a.ds"), ctx.pathGrants.has("/b.ds")]).toEqual([true, false]);
+  expect(["/a.ds", "/b.ds", "/c.ds"].filter(ctx.pathGrants.has)).toEqual(["/a.ds"]);
   expect([answerAtLoad("torvel:perf-startup"), answerAtLoad("torvel:perf-startup", 9)]).toEqual([
     { packaged: false },
     { packaged: true },

@@ -3,7 +3,7 @@ import type { Sender } from "../platform/types.ts";
 import { SHELL_ORIGIN } from "./shell-scheme.ts";
 
 export function isShellMainFrame(
-  sender: Sender,
+  sender: Omit<Sender, "files">,
   { isShell, devServerUrl }: { isShell(pageId: number): boolean; devServerUrl: string | null },
 ): boolean {
   if (!isShell(sender.pageId) || !sender.mainFrame) return false;

@@ -38,7 +38,10 @@ export function wireIpc(ctx: ServiceContext, options: WindowChannelOptions): voi
   });
 
   channels.take(IPC_CHANNELS.pathGrant, (path, from) => {
-    if (isShell(from) && typeof path === "string") ctx.pathGrants.grant(path);
+    // A script in the page can send any path.
+    if (isShell(from) && typeof path === "string" && from.files.has(path)) {
+      ctx.pathGrants.grant(path);
+    }
   });
 
   channels.atLoad(IPC_CHANNELS.perfStartup, (pageId) => ({

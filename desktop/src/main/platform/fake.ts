@@ -193,7 +193,13 @@ export function createFakePlatform(options: FakePlatformOptions = {}): FakePlatf
 
   function sender(from: Partial<Sender>): Sender {
     const first = windows.find((entry) => entry.open);
-    return { pageId: first?.window.id ?? 0, mainFrame: true, url: first?.url ?? "", ...from };
+    return {
+      pageId: first?.window.id ?? 0,
+      mainFrame: true,
+      url: first?.url ?? "",
+      files: new Set(),
+      ...from,
+    };
   }
 
   function needKeyring(): void {

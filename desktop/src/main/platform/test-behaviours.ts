@@ -28,7 +28,7 @@ export const BEHAVIOURS: Record<string, (stage: Stage) => Promise<void>> = {
   "a page's call comes with its sender, in the application's own addresses": async (stage) => {
     const window = await stage.openWindow();
     stage.platform.channels.answer("torvel:rpc", async (message, from) => ({ message, from }));
-    expect(await stage.call("app.getState", { deep: [1, null] })).toEqual({
+    expect(await stage.call("app.getState", { deep: [1, null] })).toMatchObject({
       message: { method: "app.getState", params: { deep: [1, null] } },
       from: { pageId: window.id, mainFrame: true, url: "app://torvel/index.html" },
     });

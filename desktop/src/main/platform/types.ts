@@ -14,6 +14,8 @@ export interface Sender {
   pageId: number;
   mainFrame: boolean;
   url: string;
+  /** Paths of the files that the user dropped into the page or picked there. */
+  files: ReadonlySet<string>;
 }
 
 export interface Platform {

@@ -56,6 +56,7 @@ export function createShellWindow(
   const gone = createSignal<[{ reason: string; exitCode: number }]>();
   const contexts = new Map<number, PageContext>();
   const urlByFrame = new Map<string, string>();
+  const files = new Set<string>();
   const outgoing = new Map<string, string[]>();
   const waitingForLoad = new Set<{ resolve(): void; reject(error: Error): void }>();
 
@@ -269,7 +270,7 @@ ${bridge}
     if (!context || !message) return;
     const mainFrame = context.frameId === page?.targetId;
     const address = urlByFrame.get(context.frameId) ?? "";
-    const from: Sender = { pageId: id, mainFrame, url: toOwnAddress(address) };
+    const from: Sender = { pageId: id, mainFrame, url: toOwnAddress(address), files };
     if (message.kind === "post") table.post(message.channel, message.message, from);
     else if (message.kind === "state") void stateChanged(message);
     else {
@@ -299,7 +300,9 @@ ${bridge}
       });
       const objectId = file?.result.objectId;
       if (!objectId) return "";
-      return (await session?.send("DOM.getFileInfo", { objectId }))?.path ?? "";
+      const path = (await session?.send("DOM.getFileInfo", { objectId }))?.path ?? "";
+      if (path !== "") files.add(path);
+      return path;
     };
     return Promise.all(Array.from({ length: count }, (_, index) => pathOf(index)));
   }

@@ -388,6 +388,7 @@ describe("the mirror folder", () => {
       write(old);
       writeFileSync(join(root, "mine"), "mine");
       symlinkSync(root, join(root, "mirror", "link"));
+      expect(readTextWithin(join(root, "mirror"), "link/mine")).toBeNull();
       const aside = join(root, "mirror", ".pending");
       for (const deletes of [["../mine"], ["link/mine"], "mine"]) {
         mkdirSync(aside);
