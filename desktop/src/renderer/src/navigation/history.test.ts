@@ -40,8 +40,10 @@ test("back and forward restore the route, the file and the navigator", () => {
 test("another workspace begins a history of its own", () => {
   begin();
   openFile(file("a"));
+  useExplorerPlace.getState().showReferences(file("a"));
   useAppState.setState({ state: { activeWorkspaceId: "ws_2" } as AppState });
   expect(useNavigation.getState().right.files).toEqual([]);
+  expect(useExplorerPlace.getState().refsTarget).toBeNull();
   expect(useHistoryStack.getState().entries.map(({ workspaceId }) => workspaceId)).toEqual([
     "ws_2",
   ]);

@@ -150,6 +150,7 @@ export function installHistory(): () => void {
       // The first state names the workspace that the window opened on.
       if (!now.state || now.state.activeWorkspaceId === before.state?.activeWorkspaceId) return;
       useNavigation.getState().closeAllFiles();
+      useExplorerPlace.setState({ refsTarget: null });
       restart(currentPlace());
     }),
   ];

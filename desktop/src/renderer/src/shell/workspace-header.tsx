@@ -1,3 +1,4 @@
+import type { Workspace } from "@torvel/contracts/workspaces/workspace-record";
 import { Check, ChevronsUpDown, FileInput } from "lucide-react";
 import { Menu } from "../kit/overlays.tsx";
 import { runCommand } from "../navigation/commands.ts";
@@ -5,6 +6,13 @@ import { rpcInvokeOrToast } from "../rpc/client.ts";
 import { useWorkspaceStatus } from "../state/workspace-status.ts";
 import { syncedLabel } from "../text/ages.ts";
 import { useClock } from "./clock.ts";
+
+/** Tells applications of one name apart. */
+const SOURCE_WORD: Record<Workspace["source"]["kind"], string> = {
+  live: "Live",
+  "ds-file": "From a file",
+  demo: "Demo",
+};
 
 /** The application at work, and the way to another one. */
 export function WorkspaceHeader() {
@@ -38,9 +46,14 @@ export function WorkspaceHeader() {
         </button>
       }
       items={[
-        ...workspaces.map(({ id, displayName }) => ({
+        ...workspaces.map(({ id, displayName, source }) => ({
           id,
-          label: displayName,
+          label: (
+            <span className="workspace-choice">
+              <span className="cut">{displayName}</span>
+              <span>{SOURCE_WORD[source.kind]}</span>
+            </span>
+          ),
           icon: (
             <Check size={14} aria-hidden visibility={id === workspace.id ? "visible" : "hidden"} />
           ),
