@@ -9,12 +9,12 @@ test("the browser's commands are told from the keys that text and window need", 
     { ...none, key: "r", ctrlKey: true },
     { ...none, key: "R", ctrlKey: true, shiftKey: true },
     { ...none, key: "F5" },
+    { ...none, key: "w", ctrlKey: true },
     { ...none, key: "p", metaKey: true },
     developer,
   ];
   const kept = [
     { ...none, key: "c", ctrlKey: true },
-    { ...none, key: "w", ctrlKey: true },
     { ...none, key: "r" },
   ];
   for (const keys of removed) expect(isBrowserCommand(keys, false), keys.key).toBe(true);

@@ -4,7 +4,8 @@
  */
 import { afterThePage } from "./after-the-page.ts";
 
-const COMMAND_KEYS = new Set(["d", "g", "h", "j", "n", "o", "p", "r", "s", "t", "u"]);
+/** Ctrl+W among them: one press more than there are files would close Torvel. */
+const COMMAND_KEYS = new Set(["d", "g", "h", "j", "n", "o", "p", "r", "s", "t", "u", "w"]);
 const PLAIN_KEYS = new Set(["F5", "F7"]);
 const DEVELOPER_KEYS = new Set(["c", "i", "j"]);
 
