@@ -26,6 +26,10 @@ const shapes: Record<string, [failure: unknown, shape: unknown]> = {
     { code: "not_implemented", message: "Later", extra: 1 },
     { code: "not_implemented", message: "Later" },
   ],
+  "a full disk is told in words": [
+    Object.assign(new Error("disk I/O error"), { code: "SQLITE_IOERR_SHMSIZE" }),
+    { code: "internal", message: "There is no room left on the disk" },
+  ],
   "thrown null": [null, { code: "internal", message: "null" }],
   "thrown record without a text form": [
     Object.create(null),

@@ -16,8 +16,12 @@ export function toErrorShape(failure: unknown): ErrorShape {
   return { code: "internal", message: scrub(stripUrlQueries(messageOf(failure))).slice(0, 300) };
 }
 
+/** SQLite calls it a disk error when there is no room to share its log. */
+const FULL_DISK = new Set<unknown>(["ENOSPC", "EDQUOT", "SQLITE_FULL", "SQLITE_IOERR_SHMSIZE"]);
+
 /** The message of anything that was thrown. */
 export function messageOf(failure: unknown): string {
+  if (FULL_DISK.has(Object(failure).code)) return "There is no room left on the disk";
   if (failure instanceof Error) return failure.message;
   try {
     return String(failure);

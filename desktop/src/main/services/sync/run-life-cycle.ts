@@ -80,6 +80,8 @@ export function createRunLifeCycle(ctx: ServiceContext, store: RunStore) {
       wroteFiles: false,
       lastEmitMs: 0,
     };
+    // Before anybody sees it: a run that can't be stored doesn't begin.
+    if (!quiet) store.save(run);
     active.set(run.id, entry);
     if (!quiet) show(entry, title);
     return entry;
@@ -90,13 +92,13 @@ export function createRunLifeCycle(ctx: ServiceContext, store: RunStore) {
     const kind = mode === "ds-import" ? "import" : "sync";
     entry.task = ctx.tasks.start({ kind, title, workspaceId, cancellable: true });
     entry.task.signal.addEventListener("abort", () => void requestCancel(id), { once: true });
-    store.save(entry.run);
     emit(entry, { force: true });
   }
 
   /** Somebody waits for it now. */
   function promote(entry: ActiveRun, title: string): void {
     if (!entry.quiet || isTerminal(entry.run)) return;
+    store.save(entry.run);
     entry.quiet = false;
     show(entry, title);
   }

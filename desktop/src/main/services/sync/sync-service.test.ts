@@ -141,6 +141,16 @@ test("what goes wrong on the way to Creator ends the run, and the next one works
   expect(ctx.tasks.list()).toEqual([]);
 });
 
+test("a run that can't be stored doesn't begin", async () => {
+  const { ctx, sync, workspaces } = application();
+  const { id } = await workspaces.create(LIVE);
+  ctx.db.raw.exec(
+    "CREATE TRIGGER full BEFORE INSERT ON sync_runs BEGIN SELECT RAISE(ABORT, 'full'); END",
+  );
+  expect(() => sync.startBackground(id)).toThrow("full");
+  expect([sync.status(id), ctx.tasks.list()]).toEqual([null, []]);
+});
+
 test("a download can be cancelled from its task, and another starts at once", async () => {
   const { ctx, creator, sync, workspaces } = application();
   const { id } = await workspaces.create(LIVE);
