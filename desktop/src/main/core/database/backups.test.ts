@@ -76,6 +76,8 @@ test("a healthy copy is made once a day, and the newest three stay", async () =>
   const copy = openDatabase(join(newest, "torvel.db"));
   expect(copy.kvGet("greeting")).toBe("hello");
   copy.close();
+  // The clock had been ahead.
+  expect(await backupHealthyDb(database, log, { now: NOON })).toMatchObject({ id: made[0] });
 });
 
 test("a copy that fails leaves nothing and is only logged", async () => {

@@ -65,7 +65,7 @@ export async function backupHealthyDb(
   if (database.health.state !== "ok" || dbPath === ":memory:" || !exists(dbPath)) return null;
   let draft: BackupDraft | null = null;
   try {
-    const [newest] = await healthyBackups(dbPath);
+    const [newest] = await healthyBackups(dbPath, now);
     if (newest && now.getTime() - Date.parse(newest.createdAt) < minIntervalMs) return null;
     draft = beginBackup(dbPath, "healthy", now);
     const copy = join(draft.folder, basename(dbPath));
@@ -74,7 +74,7 @@ export async function backupHealthyDb(
     await fsyncFile(copy);
     await digestAhead(copy);
     const summary = draft.finish();
-    for (const { id } of (await healthyBackups(dbPath)).slice(keep)) {
+    for (const { id } of (await healthyBackups(dbPath, now)).slice(keep)) {
       rmSync(join(backupsFolderOf(dbPath), id), { recursive: true, force: true });
     }
     log.debug("healthy database backup written", { id: summary.id, bytes: summary.bytes });
@@ -137,9 +137,12 @@ function beginBackup(dbPath: string, kind: BackupSummary["kind"], now: Date) {
   return { folder, finish, discard: () => rmSync(folder, { recursive: true, force: true }) };
 }
 
-async function healthyBackups(dbPath: string): Promise<BackupSummary[]> {
+/** Without those of a clock that was ahead: they would put off the next copy for as long. */
+async function healthyBackups(dbPath: string, now: Date): Promise<BackupSummary[]> {
   await digestBackups(dbPath);
-  return listBackups(dbPath).filter(({ kind }) => kind === "healthy");
+  return listBackups(dbPath).filter(
+    ({ kind, createdAt }) => kind === "healthy" && Date.parse(createdAt) <= now.getTime(),
+  );
 }
 
 /** Null for a folder that is no backup. */

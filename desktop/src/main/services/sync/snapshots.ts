@@ -1,7 +1,7 @@
 /** Compressed copies of the exports that changed a mirror, named after the time of their pull. */
 import { createReadStream, createWriteStream } from "node:fs";
 import { copyFile, chmod, mkdir, readdir, rename, rm } from "node:fs/promises";
-import { join } from "node:path";
+import { basename, join } from "node:path";
 import { pipeline } from "node:stream/promises";
 import { createGzip } from "node:zlib";
 import { tempNameFor } from "@torvel/creator-core/files/atomic-write";
@@ -14,7 +14,7 @@ export async function saveSnapshot(
 ): Promise<void> {
   const folder = join(dotTorvel, "snapshots");
   await mkdir(folder, { recursive: true, mode: 0o700 });
-  const path = join(folder, `${at.replaceAll(/[:.]/g, "-")}.ds.gz`);
+  const path = join(folder, nameAfter((await snapshots(dotTorvel))[0], at));
   const temp = tempNameFor(path);
   try {
     if (from.toLowerCase().endsWith(".gz")) {
@@ -32,6 +32,17 @@ export async function saveSnapshot(
   for (const old of (await snapshots(dotTorvel)).slice(Math.max(1, keep))) {
     await rm(old, { force: true });
   }
+}
+
+/** Names ascend even when the clock was set back: the last one must be the newest export. */
+function nameAfter(newest: string | undefined, at: string): string {
+  const nameOf = (time: string) => `${time.replaceAll(/[:.]/g, "-")}.ds.gz`;
+  const name = nameOf(at);
+  if (newest === undefined || basename(newest) < name) return name;
+  const [, day, hour, minute, second, ms] =
+    /^(.+T)(\d\d)-(\d\d)-(\d\d)-(\d{3}Z)/.exec(basename(newest)) ?? [];
+  const last = Date.parse(`${day}${hour}:${minute}:${second}.${ms}`);
+  return Number.isNaN(last) ? name : nameOf(new Date(last + 1).toISOString());
 }
 
 /** Newest first. */

@@ -2,6 +2,7 @@ import {
   existsSync,
   readdirSync,
   readFileSync,
+  renameSync,
   rmSync,
   statSync,
   utimesSync,
@@ -101,7 +102,8 @@ test("a live application comes down once for all who ask, and again only what ch
     stats: { functions: 1 },
   });
   expect(temporaryExports(ctx)).toEqual([]);
-  const snapshots = () => readdirSync(join(rootPath, ".torvel", "snapshots"));
+  const folder = join(rootPath, ".torvel", "snapshots");
+  const snapshots = () => readdirSync(folder);
   expect(snapshots()).toHaveLength(1);
 
   const again = await sync.start(id);
@@ -110,12 +112,13 @@ test("a live application comes down once for all who ask, and again only what ch
   expect(again.progress.label).toBe("Up to date");
   ctx.services.get("settings").update({ zoho: { keepDsSnapshots: 1 } });
   creator.exportDs.mockResolvedValue(exportWith("info 2;"));
+  // A clock that was ahead named the first one.
+  renameSync(join(folder, snapshots()[0]!), join(folder, "2999-12-31T23-59-59-999Z.ds.gz"));
   const third = await sync.start(id);
   expect(third.result).toMatchObject({ modified: ["fn:Stock.Count"] });
   expect(third.progress.label).toBe("Synced — 1 change");
-  const [kept = ""] = snapshots();
-  expect(snapshots()).toHaveLength(1);
-  const file = join(rootPath, ".torvel", "snapshots", kept);
+  expect(snapshots()).toEqual(["3000-01-01T00-00-00-000Z.ds.gz"]);
+  const file = join(folder, snapshots()[0]!);
   expect(gunzipSync(readFileSync(file)).toString()).toContain("info 2;");
   expect(statSync(file).mode & 0o777).toBe(0o600);
 });
