@@ -1,4 +1,3 @@
-import type { Workspace } from "@torvel/contracts/workspaces/workspace-record";
 import { useState } from "react";
 import { Button, LinkButton } from "../kit/button.tsx";
 import { DisplayHeading } from "../kit/messages.tsx";
@@ -48,18 +47,17 @@ export function HomeEmpty() {
   );
 }
 
-async function startDemo(): Promise<Workspace | null> {
+async function startDemo(): Promise<void> {
   const source = { kind: "demo" as const };
   const demo = await rpcInvokeOrToast(
     "workspaces.create",
     { source },
     "Could not open the demo app",
   );
-  if (!demo) return null;
+  if (!demo) return;
   await rpcInvokeOrToast(
     "workspaces.setActive",
     { workspaceId: demo.id },
     "Could not switch to the demo app",
   );
-  return demo;
 }

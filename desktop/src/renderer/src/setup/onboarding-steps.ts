@@ -1,7 +1,7 @@
 /** Where the setup goes on after a restart. */
 import type { AppState } from "@torvel/contracts/app-state";
 import type { Workspace } from "@torvel/contracts/workspaces/workspace-record";
-import { rpcInvoke, rpcInvokeOrNull } from "../rpc/client.ts";
+import { rpcInvokeOrNull } from "../rpc/client.ts";
 
 type StoredStep = AppState["onboarding"]["step"];
 export type SetupStep = "connect" | "finished";
@@ -26,8 +26,4 @@ export async function workspaceOfSetup(activeId: string | null): Promise<Workspa
 async function onlyWorkspace(): Promise<Workspace | null> {
   const workspaces = await rpcInvokeOrNull("workspaces.list");
   return (workspaces?.length === 1 && workspaces[0]) || null;
-}
-
-export async function completeSetup(): Promise<void> {
-  await rpcInvoke("app.completeOnboarding");
 }

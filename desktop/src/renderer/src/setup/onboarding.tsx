@@ -4,7 +4,7 @@ import { errorText, rpcInvoke } from "../rpc/client.ts";
 import { useAppState } from "../state/app-state.ts";
 import { ConnectStep } from "./connect-step.tsx";
 import { openWorkspace } from "./first-look.ts";
-import { completeSetup, normaliseOnboardingStep, workspaceOfSetup } from "./onboarding-steps.ts";
+import { normaliseOnboardingStep, workspaceOfSetup } from "./onboarding-steps.ts";
 import { SetupFrame } from "./setup-frame.tsx";
 
 /** What a person sees before the first workspace exists. */
@@ -18,7 +18,7 @@ export function Onboarding() {
     setError(null);
     try {
       if (workspace) await openWorkspace(workspace);
-      await completeSetup();
+      await rpcInvoke("app.completeOnboarding");
     } catch (failure) {
       setError(errorText(failure));
     } finally {
@@ -37,7 +37,7 @@ export function Onboarding() {
   }, []);
 
   return (
-    <SetupFrame step="connect" index={1} total={1} error={error} onSkip={() => void finish(null)}>
+    <SetupFrame step="connect" error={error} onSkip={() => void finish(null)}>
       <ConnectStep onWorkspace={finish} startDemo={() => rpcInvoke("demo.ensureWorkspace")} />
     </SetupFrame>
   );

@@ -7,15 +7,12 @@ import "./setup-frame.css";
 
 export interface SetupFrameProps {
   step: string;
-  /** The step's place, counted from 1. A setup of one step shows no count. */
-  index: number;
-  total: number;
   onSkip?: () => void;
   error: string | null;
   children: ReactNode;
 }
 
-export function SetupFrame({ step, index, total, onSkip, error, children }: SetupFrameProps) {
+export function SetupFrame({ step, onSkip, error, children }: SetupFrameProps) {
   const column = useRef<HTMLDivElement>(null);
   // The first Tab leads to the first choice, not to what skips it.
   useEffect(() => column.current?.focus(), [step]);
@@ -27,15 +24,6 @@ export function SetupFrame({ step, index, total, onSkip, error, children }: Setu
         <span className="setup-version numbers" data-testid="versions">
           {version ? `Torvel ${version}` : "Torvel"}
         </span>
-        {total > 1 && (
-          <span
-            className="setup-count numbers"
-            aria-label={`Step ${index} of ${total}`}
-            data-testid="onboarding-step-count"
-          >
-            {index} of {total}
-          </span>
-        )}
         {onSkip && (
           <Button variant="ghost" size="sm" testId="onboarding-skip" onClick={onSkip}>
             Skip setup
