@@ -5,6 +5,9 @@ import type { VerifySpec } from "@torvel/contracts/features/verify-spec";
 import type { IndexStats } from "@torvel/contracts/mirror/index-stats";
 import type { DsFunction } from "../model/app-model.ts";
 
+/** Beside the index: the model of the last export, unless that was too large. */
+export const MODEL_JSON = "model.json";
+
 export interface PullPipelineInput {
   /** Pass a path where there is one: a long text would be copied to the worker. */
   source: { text: string } | { dsPath: string };

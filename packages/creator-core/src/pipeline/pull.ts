@@ -5,8 +5,7 @@
  * fixed order: mirror folder, index, `model.json`, commit. Whatever cuts the run off, the next one
  * finds out from them where to go on.
  */
-import { hash } from "node:crypto";
-import { existsSync, readFileSync, rmSync } from "node:fs";
+import { existsSync, rmSync } from "node:fs";
 import { dirname, join } from "node:path";
 import type { IndexStats } from "@torvel/contracts/mirror/index-stats";
 import { atomicWriteFileSync } from "../files/atomic-write.ts";
@@ -27,22 +26,25 @@ import { codedError } from "../jobs/coded-error.ts";
 import type { CoreDeps } from "../jobs/core-deps.ts";
 import type { JobContext } from "../jobs/job-context.ts";
 import type { AppModel } from "../model/app-model.ts";
-import type { DsDiagnostic, DsParseResult } from "../model/parse-result.ts";
 import { adoptNewerMirror, changedAtOfFiles, markAdopted } from "./adopt-mirror.ts";
 import { pullCommitMessage } from "./commit-message.ts";
 import { keepRefreshed } from "./keep-refreshed.ts";
 import { writeMirrorTree } from "./mirror-write.ts";
-import type { PullPipelineInput, PullPipelineResult } from "./pull-records.ts";
+import { MODEL_JSON, type PullPipelineInput, type PullPipelineResult } from "./pull-records.ts";
+import {
+  type ExportBytes,
+  firstMessages,
+  parseExport,
+  readExport,
+  summarizeDiagnostics,
+} from "./read-export.ts";
 import { verifyModel } from "./verify-model.ts";
 
 export { deltaSummary, pullCommitMessage } from "./commit-message.ts";
 
-/** Beside the index: the model of the last export, for readers that need all of it. */
-export const MODEL_JSON = "model.json";
 /** Larger applications are read from the index only. */
 export const SMALL_MODEL_MAX_BYTES = 4 * 1024 * 1024;
 
-const MAX_MESSAGES = 5;
 const MAX_MESSAGE_LENGTH = 200;
 
 const figures = new Intl.NumberFormat("en-US");
@@ -129,9 +131,10 @@ function pull(
   /** Gathers the changed paths, also over a second attempt. */
   written: Set<string>,
 ): PullPipelineResult {
-  const { mirrorDir, indexDbPath, placeholderKey } = input;
+  const { indexDbPath, placeholderKey } = input;
   const progress = context.progress.bind(context);
-  const source = readSource(input);
+  const source = readExport(input);
+  const { dsSha256, dsBytes } = source;
   const { db, fresh } = openIndexForWrite(indexDbPath);
   try {
     const stored = readStoredState(db);
@@ -141,72 +144,35 @@ function pull(
       stored.placeholderKey === keyFingerprint(placeholderKey);
     const isUnchanged =
       isCurrent &&
-      input.prevSha256 === source.dsSha256 &&
-      stored.dsSha256 === source.dsSha256 &&
+      input.prevSha256 === dsSha256 &&
+      stored.dsSha256 === dsSha256 &&
       stored.parserVersion === deps.parserVersion() &&
-      existsSync(mirrorDir);
-    const unchanged = (): PullPipelineResult => ({
-      unchanged: true,
-      dsSha256: source.dsSha256,
-      dsBytes: source.dsBytes,
-      ...(stored.generatedOn && { generatedOn: stored.generatedOn }),
-      added: [],
-      removed: [],
-      modified: [],
-      changedPaths: [],
-      stats: stored.stats!,
-      facts: [],
-      diagnostics: { errors: 0, warnings: 0, messages: [] },
-    });
-    if (isUnchanged && stored.stats && !input.verify?.length) {
+      existsSync(input.mirrorDir);
+    const unchanged = isUnchanged && stored.stats ? unchangedResult(source, stored) : null;
+    if (unchanged && !input.verify?.length) {
       progress(1, "No changes since the last sync");
-      return unchanged();
+      return unchanged;
     }
 
     progress(0.02, "phase:parsing");
-    progress(0.03, `Parsing ${(source.dsBytes / 1_048_576).toFixed(1)} MB`);
-    const parsed = parse(source.readText(), source.dsSha256, input, deps);
-    const { model } = parsed;
+    progress(0.03, `Parsing ${(dsBytes / 1_048_576).toFixed(1)} MB`);
+    const parsed = parseExport(source, input, deps);
+    const { model, parserVersion } = parsed;
     model.app = input.app;
-    const diagnostics = summarize(parsed.diagnostics);
-    const namespaces = new Set(model.functions.map(({ namespace }) => namespace).filter(Boolean));
-    progress(
-      0.25,
-      `fact:Found ${counted(model.functions.length, "function")} in ` +
-        `${counted(namespaces.size, "namespace")} and ${counted(model.forms.length, "form")}`,
-    );
+    const diagnostics = summarizeDiagnostics(parsed.diagnostics);
+    progress(0.25, `fact:${foundFact(model)}`);
     const verification = input.verify?.length
       ? { verification: verifyModel(input.verify, model, deps) }
       : {};
-    if (isUnchanged && stored.stats) return { ...unchanged(), diagnostics, ...verification };
+    if (unchanged) return { ...unchanged, diagnostics, ...verification };
     if (input.keep) keepRefreshed(model, input.keep, deps.canonicalHash);
 
     progress(0.3, "phase:writing-mirror");
-    const recorded = new Map(
-      db.prepare("SELECT path, sha1 FROM files").raw().all() as [string, string][],
-    );
-    const mirror = input.preserveMirror
-      ? adopt(db, mirrorDir, model, deps, recorded)
-      : render(mirrorDir, model, deps, recorded, (done, total) => {
-          const files = `${figures.format(done)} / ${figures.format(total)}`;
-          progress(0.3 + (0.1 * done) / total, `Writing files ${files}`);
-        });
+    const mirror = updateMirror(db, model, input, { deps, progress });
     for (const path of mirror.changedPaths) written.add(path);
     const changedPaths = [...written].sort();
-    progress(
-      0.4,
-      `Wrote ${figures.format(mirror.written)} files, removed ${figures.format(mirror.deleted)}`,
-    );
     const edits = mirror.externalEdits.length;
-    if (edits > 0) {
-      const files = edits === 1 ? "1 mirror file was" : `${edits} mirror files were`;
-      progress(
-        0.4,
-        `fact:${files} edited outside Torvel — restored from Creator` +
-          " (edit drafts in a feature instead)",
-      );
-      diagnostics.messages.push(`external edits overwritten: ${edits}`);
-    }
+    if (edits > 0) diagnostics.messages.push(`external edits overwritten: ${edits}`);
 
     progress(0.42, "phase:indexing");
     const generatedOn = model.header.generatedOn ?? null;
@@ -214,33 +180,28 @@ function pull(
       model,
       files: mirror.files,
       changed: "all",
-      incremental: isCurrent && stored.parserVersion === parsed.parserVersion,
+      incremental: isCurrent && stored.parserVersion === parserVersion,
       // After a run that was cut off, the mirror may have changed without this run's doing.
       ...(!input.git?.stageAll && !input.preserveMirror && { changedPaths }),
       deps,
       placeholderKey,
       now: new Date().toISOString(),
-      meta: {
-        parserVersion: parsed.parserVersion,
-        dsSha256: source.dsSha256,
-        dsBytes: source.dsBytes,
-        generatedOn,
-      },
+      meta: { parserVersion, dsSha256, dsBytes, generatedOn },
       onProgress: (fraction, label) => progress(0.42 + 0.5 * (fraction ?? 0), label),
     });
     markAdopted(db, mirror.changedAtByPath);
     for (const fact of index.facts) progress(0.95, `fact:${fact}`);
     diagnostics.warnings += index.warnings.length;
-    diagnostics.messages.push(...index.warnings.slice(0, MAX_MESSAGES).map(cut));
+    diagnostics.messages.push(...firstMessages(index.warnings));
 
-    writeModelFile(join(dirname(indexDbPath), MODEL_JSON), model, source.dsBytes);
+    writeModelFile(join(dirname(indexDbPath), MODEL_JSON), model, dsBytes);
     db.pragma("wal_checkpoint(TRUNCATE)");
     progress(1, "Indexed");
     const { added, removed, modified, stats, incremental, rowsWritten } = index;
     return {
       unchanged: false,
-      dsSha256: source.dsSha256,
-      dsBytes: source.dsBytes,
+      dsSha256,
+      dsBytes,
       ...(generatedOn !== null && { generatedOn }),
       added,
       removed,
@@ -257,21 +218,36 @@ function pull(
   }
 }
 
+function unchangedResult(
+  { dsSha256, dsBytes }: ExportBytes,
+  { generatedOn, stats }: ReturnType<typeof readStoredState>,
+): PullPipelineResult {
+  return {
+    unchanged: true,
+    dsSha256,
+    dsBytes,
+    ...(generatedOn && { generatedOn }),
+    added: [],
+    removed: [],
+    modified: [],
+    changedPaths: [],
+    stats: stats!,
+    facts: [],
+    diagnostics: { errors: 0, warnings: 0, messages: [] },
+  };
+}
+
+function foundFact({ functions, forms }: AppModel): string {
+  const namespaces = new Set(functions.map(({ namespace }) => namespace).filter(Boolean));
+  return (
+    `Found ${counted(functions.length, "function")} in ` +
+    `${counted(namespaces.size, "namespace")} and ${counted(forms.length, "form")}`
+  );
+}
+
 function restoredFact(edits: number): string {
   const files = edits === 1 ? "1 mirror file" : `${edits} mirror files`;
   return `${files} edited outside Torvel ${edits === 1 ? "was" : "were"} restored from Creator`;
-}
-
-/** The export as bytes: the one that was pulled last needs no decoding. */
-function readSource({ source }: PullPipelineInput) {
-  const raw = "text" in source ? Buffer.from(source.text) : readFileSync(source.dsPath);
-  const hasMark = raw[0] === 0xef && raw[1] === 0xbb && raw[2] === 0xbf;
-  const bytes = hasMark ? raw.subarray(3) : raw;
-  return {
-    dsSha256: hash("sha256", bytes),
-    dsBytes: bytes.length,
-    readText: () => bytes.toString("utf8"),
-  };
 }
 
 function readStoredState(db: IndexDatabase) {
@@ -285,75 +261,34 @@ function readStoredState(db: IndexDatabase) {
   };
 }
 
-function parse(
-  text: string,
-  sha256: string,
-  { app, strict }: PullPipelineInput,
-  deps: CoreDeps,
-): DsParseResult {
-  let parsed: DsParseResult;
-  try {
-    parsed = deps.parseDs(text, { app, strict, sha256 });
-  } catch (error) {
-    const { code, diagnostics } = error as { code?: unknown; diagnostics?: DsDiagnostic[] };
-    if (code === "parser_unavailable") throw error;
-    if (Array.isArray(diagnostics)) throw selfCheckError(diagnostics);
-    const message = "The export could not be parsed; the mirror was not changed";
-    throw codedError(message, "parse_failed");
-  }
-  if (strict && parsed.diagnostics.some(({ severity }) => severity === "error")) {
-    throw selfCheckError(parsed.diagnostics);
-  }
-  return parsed;
-}
-
-function selfCheckError(diagnostics: readonly DsDiagnostic[]): Error {
-  const errors = diagnostics.filter(({ severity }) => severity === "error").length;
-  const checks = errors === 1 ? "1 parser self-check" : `${errors || "some"} parser self-checks`;
-  const message = `The export failed ${checks}; the mirror was not changed`;
-  return codedError(message, "parse_failed");
-}
-
-function summarize(found: readonly DsDiagnostic[]): PullPipelineResult["diagnostics"] {
-  const count = (severity: DsDiagnostic["severity"]) =>
-    found.filter((diagnostic) => diagnostic.severity === severity).length;
-  const messages = found
-    .filter(({ severity }) => severity !== "info")
-    .slice(0, MAX_MESSAGES)
-    .map(({ code, line, message }) =>
-      cut(`${code}${line === undefined ? "" : ` (line ${line})`}: ${message}`),
-    );
-  return { errors: count("error"), warnings: count("warning"), messages };
-}
-
-function cut(message: string): string {
-  return message.slice(0, MAX_MESSAGE_LENGTH);
-}
-
-type Recorded = ReadonlyMap<string, string>;
-
-function render(
-  mirrorDir: string,
-  model: AppModel,
-  deps: CoreDeps,
-  recorded: Recorded,
-  onProgress: (done: number, total: number) => void,
-) {
-  const files = deps.renderMirrorFiles(model);
-  const changedAtByPath = new Map<string, string | null>();
-  return { files, changedAtByPath, ...writeMirrorTree(mirrorDir, files, recorded, onProgress) };
-}
-
-function adopt(
+/** Writes the model into the mirror folder, or takes from there what is newer than the model. */
+function updateMirror(
   db: IndexDatabase,
-  mirrorDir: string,
   model: AppModel,
-  deps: CoreDeps,
-  recorded: Recorded,
+  { mirrorDir, preserveMirror }: PullPipelineInput,
+  { deps, progress }: { deps: CoreDeps; progress: JobContext["progress"] },
 ) {
-  const { files, kept } = adoptNewerMirror(mirrorDir, model, deps, recorded);
-  const changedAtByPath = changedAtOfFiles(db, kept);
-  return { files, changedAtByPath, written: 0, deleted: 0, changedPaths: [], externalEdits: [] };
+  const recorded = new Map(
+    db.prepare("SELECT path, sha1 FROM files").raw().all() as [string, string][],
+  );
+  const adopted = preserveMirror ? adoptNewerMirror(mirrorDir, model, deps, recorded) : null;
+  const changedAtByPath = changedAtOfFiles(db, adopted?.kept ?? []);
+  const files = adopted?.files ?? deps.renderMirrorFiles(model);
+  const summary = adopted
+    ? { written: 0, deleted: 0, changedPaths: [], externalEdits: [] }
+    : writeMirrorTree(mirrorDir, files, recorded, (done, total) => {
+        const part = `${figures.format(done)} / ${figures.format(total)}`;
+        progress(0.3 + (0.1 * done) / total, `Writing files ${part}`);
+      });
+  const { written, deleted, externalEdits } = summary;
+  progress(0.4, `Wrote ${figures.format(written)} files, removed ${figures.format(deleted)}`);
+  const edits = externalEdits.length;
+  if (edits > 0) {
+    const those = edits === 1 ? "1 mirror file was" : `${edits} mirror files were`;
+    const advice = "restored from Creator (edit drafts in a feature instead)";
+    progress(0.4, `fact:${those} edited outside Torvel — ${advice}`);
+  }
+  return { files, changedAtByPath, ...summary };
 }
 
 function writeModelFile(path: string, model: AppModel, dsBytes: number): void {

@@ -2,6 +2,7 @@ import { readFile } from "node:fs/promises";
 import { join } from "node:path";
 import { atomicWriteFile } from "@torvel/creator-core/files/atomic-write";
 import type { AppModel } from "@torvel/creator-core/model/app-model";
+import { MODEL_JSON } from "@torvel/creator-core/pipeline/pull-records";
 import type { ServiceContext } from "../../core/service-context.ts";
 
 /** The whole application as of the last pull, with what was refreshed since. */
@@ -9,7 +10,7 @@ export function createStoredModels({ services }: Pick<ServiceContext, "services"
   const models = new Map<string, Promise<AppModel | null>>();
 
   function pathOf(workspaceId: string): string {
-    return join(services.get("workspaces").paths(workspaceId).dotTorvel, "model.json");
+    return join(services.get("workspaces").paths(workspaceId).dotTorvel, MODEL_JSON);
   }
 
   async function read(workspaceId: string): Promise<AppModel | null> {
