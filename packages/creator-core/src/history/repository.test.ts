@@ -129,6 +129,15 @@ describe.skipIf(!hasGit)("beside a person with git", () => {
     expect(git("show", "--stat=80", "--format=")).toContain("1 file changed");
   });
 
+  test("a repository of another form is left alone", async () => {
+    rmSync(join(dir, ".git"), { recursive: true });
+    git("init", "-q", "--object-format=sha256");
+    put("notes.md", "mine");
+    git("add", "notes.md");
+    await expect(commitPaths(dir, [put("mirror/a", "1")], "First")).rejects.toThrow("sha256");
+    expect(git("status", "--short", "notes.md")).toBe("A  notes.md");
+  });
+
   test("a file renamed in letter case only is one file gone and one added", async () => {
     await commitPaths(dir, [put("mirror/Orders.deluge", "1")], "First");
     renameSync(join(dir, "mirror/Orders.deluge"), join(dir, "mirror/orders.deluge"));

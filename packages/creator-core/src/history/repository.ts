@@ -130,6 +130,7 @@ export async function commitPaths(
   paths: readonly string[],
   message: string,
 ): Promise<string | null> {
+  await checkForm(dir);
   const files = readFiles(dir, paths);
   for (let tries = 1; ; tries++) {
     const parent = await headCommit(dir);
@@ -150,6 +151,19 @@ export async function commitPaths(
       return commit.oid;
     }
     if (tries === MAX_TRIES) throw new Error("another program keeps committing to this folder");
+  }
+}
+
+/** A repository that a person made may name its objects or keep its branches in another way. */
+async function checkForm(dir: string): Promise<void> {
+  const { getConfig } = await git();
+  for (const [name, ours] of [
+    ["objectformat", "sha1"],
+    ["refstorage", "files"],
+  ]) {
+    const form: unknown = await getConfig({ ...repository(dir), path: `extensions.${name}` });
+    if (form === undefined || form === ours) continue;
+    throw new Error(`Torvel can't write to a Git repository with ${String(form)}`);
   }
 }
 
