@@ -139,8 +139,12 @@ function rememberTheme(file: string): Theme {
   const theme = createTheme(readIfThere(file) === "dark");
   theme.theme.onChange(() => {
     if (theme.source() !== "system") return;
-    mkdirSync(dirname(file), { recursive: true });
-    writeFileSync(file, theme.theme.dark() ? "dark" : "light");
+    try {
+      mkdirSync(dirname(file), { recursive: true });
+      writeFileSync(file, theme.theme.dark() ? "dark" : "light");
+    } catch {
+      // The message that Torvel can't write there must stay on the screen.
+    }
   });
   return theme;
 }
