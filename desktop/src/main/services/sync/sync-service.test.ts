@@ -294,6 +294,24 @@ test("a first import that a quit cut off goes on at the next start", async () =>
   expect(workspaces.get(id)?.lastSync).not.toBeNull();
 });
 
+test("a thousand messages of the pipeline are one event, and each new phase and fact is another", () => {
+  const { ctx } = application();
+  const runs = createRunLifeCycle(ctx, createRunStore(ctx.db));
+  const entry = runs.begin({ workspaceId: "a", mode: "full", reason: "user", title: "Syncing" });
+  vi.useFakeTimers({ now: Date.now() + 1000 });
+  try {
+    const labels: string[] = [];
+    ctx.bus.on("sync.progress", ({ progress }) => void labels.push(progress.label));
+    for (let n = 0; n < 1000; n++) runs.onPipelineProgress(entry, 0.1, `line ${n}`);
+    for (const label of ["phase:indexing", "fact:7 forms"]) {
+      runs.onPipelineProgress(entry, 0.5, label);
+    }
+    expect(labels).toEqual(["line 0", "Indexing", "Indexing"]);
+  } finally {
+    vi.useRealTimers();
+  }
+});
+
 test("each workspace keeps its newest runs", () => {
   const { ctx } = application();
   const store = createRunStore(ctx.db);
