@@ -1,5 +1,5 @@
-import { writeFile } from "node:fs/promises";
 import { dirname } from "node:path";
+import { atomicWriteFile } from "@torvel/creator-core/files/atomic-write";
 import type { ServiceContext } from "../../core/service-context.ts";
 import type { ServiceModule } from "../../core/service-module.ts";
 import { shutdownOf } from "../../core/shutdown-state.ts";
@@ -92,7 +92,7 @@ function handleFiles({ rpc, platform }: ServiceContext, app: AppService): void {
   );
   rpc.handle("app.saveFile", async ({ defaultPath, filters, text }) => {
     const path = await platform.dialogs.pickSave({ start: defaultPath, filters });
-    if (path !== null) await writeFile(path, text);
+    if (path !== null) await atomicWriteFile(path, text);
     return path;
   });
 }
