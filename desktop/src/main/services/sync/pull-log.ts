@@ -1,4 +1,5 @@
 /** The workspace's log of pulls, one JSON line each. It tells how long the next download may take. */
+import { constants } from "node:fs";
 import { appendFile, mkdir, readFile } from "node:fs/promises";
 import { join } from "node:path";
 import { isJsonObject } from "@torvel/contracts/json-object";
@@ -20,9 +21,13 @@ export interface PullLogLine {
   downloadMs?: number;
 }
 
+const { O_APPEND, O_CREAT, O_WRONLY, O_NOFOLLOW } = constants;
+/** Through a link, the lines would end up in a file elsewhere. */
+const APPEND = O_APPEND | O_CREAT | O_WRONLY | O_NOFOLLOW;
+
 export async function appendPullLog(dotTorvel: string, line: PullLogLine): Promise<void> {
   await mkdir(dotTorvel, { recursive: true });
-  await appendFile(pullLogFile(dotTorvel), `${JSON.stringify(line)}\n`);
+  await appendFile(pullLogFile(dotTorvel), `${JSON.stringify(line)}\n`, { flag: APPEND });
 }
 
 export async function readLastDownload(dotTorvel: string): Promise<LastDownload | null> {

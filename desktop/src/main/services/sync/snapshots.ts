@@ -7,6 +7,8 @@ import { createGzip } from "node:zlib";
 import { tempNameFor } from "@torvel/creator-core/files/atomic-write";
 
 const PRIVATE_FILE_MODE = 0o600;
+/** Other exports in the folder are somebody's own. */
+const SNAPSHOT_NAME = /^(\d{4}-\d\d-\d\dT\d\d)-(\d\d)-(\d\d)-(\d{3}Z)\.ds\.gz$/;
 
 export async function saveSnapshot(
   dotTorvel: string,
@@ -36,13 +38,10 @@ export async function saveSnapshot(
 
 /** Names ascend even when the clock was set back: the last one must be the newest export. */
 function nameAfter(newest: string | undefined, at: string): string {
-  const nameOf = (time: string) => `${time.replaceAll(/[:.]/g, "-")}.ds.gz`;
-  const name = nameOf(at);
+  const name = `${at.replaceAll(/[:.]/g, "-")}.ds.gz`;
   if (newest === undefined || basename(newest) < name) return name;
-  const [, day, hour, minute, second, ms] =
-    /^(.+T)(\d\d)-(\d\d)-(\d\d)-(\d{3}Z)/.exec(basename(newest)) ?? [];
-  const last = Date.parse(`${day}${hour}:${minute}:${second}.${ms}`);
-  return Number.isNaN(last) ? name : nameOf(new Date(last + 1).toISOString());
+  const last = basename(newest).replace(SNAPSHOT_NAME, "$1:$2:$3.$4");
+  return nameAfter(undefined, new Date(Date.parse(last) + 1).toISOString());
 }
 
 /** Newest first. */
@@ -50,7 +49,7 @@ export async function snapshots(dotTorvel: string): Promise<string[]> {
   const folder = join(dotTorvel, "snapshots");
   const names = await readdir(folder).catch(() => []);
   return names
-    .filter((name) => name.endsWith(".ds.gz"))
+    .filter((name) => SNAPSHOT_NAME.test(name))
     .sort()
     .toReversed()
     .map((name) => join(folder, name));

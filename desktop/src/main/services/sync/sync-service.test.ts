@@ -114,10 +114,11 @@ test("a live application comes down once for all who ask, and again only what ch
   creator.exportDs.mockResolvedValue(exportWith("info 2;"));
   // A clock that was ahead named the first one.
   renameSync(join(folder, snapshots()[0]!), join(folder, "2999-12-31T23-59-59-999Z.ds.gz"));
+  writeFileSync(join(folder, "mine.ds.gz"), "");
   const third = await sync.start(id);
   expect(third.result).toMatchObject({ modified: ["fn:Stock.Count"] });
   expect(third.progress.label).toBe("Synced — 1 change");
-  expect(snapshots()).toEqual(["3000-01-01T00-00-00-000Z.ds.gz"]);
+  expect(snapshots()).toEqual(["3000-01-01T00-00-00-000Z.ds.gz", "mine.ds.gz"]);
   const file = join(folder, snapshots()[0]!);
   expect(gunzipSync(readFileSync(file)).toString()).toContain("info 2;");
   expect(statSync(file).mode & 0o777).toBe(0o600);

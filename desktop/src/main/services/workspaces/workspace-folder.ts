@@ -2,6 +2,7 @@
  * A workspace's folder: where everything lies in it, and the file that tells whose folder it is.
  * It is a git repository that holds the mirror and the features; the rest is derived or local.
  */
+import { constants } from "node:fs";
 import { chmod, mkdir, readFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { AppRef } from "@torvel/contracts/creator/app-ref";
@@ -82,10 +83,14 @@ async function makePrivate(folder: string): Promise<void> {
 }
 
 async function ensureIgnored(path: string): Promise<void> {
-  const current = await readFile(path, "utf8").catch((error: NodeJS.ErrnoException) => {
-    if (error.code === "ENOENT") return "";
-    throw error;
-  });
+  // Git reads no `.gitignore` through a link either, and what it leads to may be private.
+  const flag = constants.O_RDONLY | (constants.O_NOFOLLOW ?? 0);
+  const current = await readFile(path, { encoding: "utf8", flag }).catch(
+    (error: NodeJS.ErrnoException) => {
+      if (error.code === "ENOENT" || error.code === "ELOOP") return "";
+      throw error;
+    },
+  );
   if (current === "") return atomicWriteFile(path, GITIGNORE);
   const present = new Set(current.split(/\r?\n/));
   const missing = GITIGNORE.split("\n").filter(
