@@ -32,13 +32,7 @@ const WINDOWS_PROGRAMS = [
 ];
 
 /** Each of these would start a process or load something that the shell never shows. */
-const UNUSED_FEATURES = [
-  "PreloadTopChromeWebUI",
-  "SpareRendererForSitePerProcess",
-  "MediaRouter",
-  "Translate",
-  "OptimizationHints",
-];
+const UNUSED_FEATURES = ["PreloadTopChromeWebUI", "MediaRouter", "Translate", "OptimizationHints"];
 
 const START_ATTEMPTS = 40;
 const CLOSE_LIMIT_MS = 2000;
@@ -67,6 +61,8 @@ export interface BrowserOptions {
   program: string;
   /** The folder of the browser's profile; one running browser for each. */
   profile: string;
+  /** What its first window shows. The browser ends with its last window, except on macOS. */
+  firstPage: string;
   flags?: string[];
 }
 
@@ -123,6 +119,8 @@ function commonFlags(profile: string): string[] {
     "--disable-breakpad",
     `--disable-features=${UNUSED_FEATURES.join(",")}`,
     "--hide-crash-restore-bubble",
+    // Docks and window lists know the window by this name, apart from the user's own browser.
+    "--class=Torvel",
     // The profile holds no secrets, so the browser needn't ask for the user's keychain.
     "--password-store=basic",
     ...(process.platform === "darwin" ? ["--use-mock-keychain"] : []),
@@ -131,7 +129,7 @@ function commonFlags(profile: string): string[] {
   ];
 }
 
-/** Starts the browser without a window; fails with its own words when it doesn't come up. */
+/** Starts the browser with one window; fails with its own words when it doesn't come up. */
 export async function startBrowser(options: BrowserOptions): Promise<Browser> {
   for (let attempt = 1; ; attempt += 1) {
     const launched = launch(options);
@@ -150,10 +148,15 @@ export async function startBrowser(options: BrowserOptions): Promise<Browser> {
   }
 }
 
-function launch({ program, profile, flags = [] }: BrowserOptions): Omit<Browser, "product"> {
+function launch({
+  program,
+  profile,
+  firstPage,
+  flags = [],
+}: BrowserOptions): Omit<Browser, "product"> {
   const child = spawn(
     program,
-    ["--remote-debugging-pipe", "--no-startup-window", ...commonFlags(profile), ...flags],
+    ["--remote-debugging-pipe", `--app=${firstPage}`, ...commonFlags(profile), ...flags],
     {
       stdio: ["ignore", "ignore", "pipe", "pipe", "pipe"],
       // Ctrl+C in a terminal is for the main process, which ends the browser in its own time.
@@ -177,6 +180,8 @@ function launch({ program, profile, flags = [] }: BrowserOptions): Omit<Browser,
       stdio: "ignore",
       detached: process.platform !== "win32",
     });
+    // Without the first browser, this one would stay, with nobody to drive it.
+    void exited.then(() => second.kill());
     return new Promise((resolve, reject) => {
       second.on("error", reject);
       second.on("exit", (code) => {

@@ -48,6 +48,8 @@ export interface PageHost {
 export interface FaceOptions {
   program: string | null;
   profile: string;
+  /** The colour of a window that shows nothing yet. */
+  background(): string;
   devTools: boolean;
   /** Lets tools look into the window through a port on this machine; 0 takes any free one. */
   debuggingPort?: number | null;
@@ -74,6 +76,14 @@ interface HostedPage {
   ready: Promise<void>;
 }
 
+/** The window with which a browser starts. It is empty until somebody has a page for it. */
+interface FirstWindow {
+  address: string;
+  /** Null when the window is gone before it could be used. */
+  page: PromiseWithResolvers<FacePage | null>;
+  isFree: boolean;
+}
+
 interface ExpectedPage {
   address: string;
   host: PageHost;
@@ -83,6 +93,7 @@ interface ExpectedPage {
 export function createFace(options: FaceOptions): Face {
   const pagesByTarget = new Map<string, HostedPage>();
   const expected: ExpectedPage[] = [];
+  let firstWindow: FirstWindow | null = null;
   let starting: Promise<Browser> | null = null;
   let product: string | null = null;
   let workArea: Rect | null = null;
@@ -103,13 +114,17 @@ export function createFace(options: FaceOptions): Face {
         "No browser was found. Install Chromium, Chrome or Edge, or name one in TORVEL_BROWSER.",
       );
     }
+    const address = emptyWindow(options.background());
     const browser = await startBrowser({
       program: options.program,
       profile: options.profile,
+      firstPage: address,
       flags: debuggingFlags(options.debuggingPort),
     });
     const session = browser.pipe.browser;
     product = browser.product;
+    const first: FirstWindow = { address, page: Promise.withResolvers(), isFree: true };
+    firstWindow = first;
     session.on("Fetch.requestPaused", (request) => void answer(session, request));
     session.on("Target.attachedToTarget", (event) => void attach(browser, event));
     session.on("Target.detachedFromTarget", ({ sessionId }) => {
@@ -124,6 +139,8 @@ export function createFace(options: FaceOptions): Face {
     });
     void browser.exited.then((exit) => {
       starting = null;
+      first.isFree = false;
+      first.page.resolve(null);
       const hosts = [...pagesByTarget.values()].map((page) => page.host);
       pagesByTarget.clear();
       for (const host of hosts) host.detached(exit);
@@ -161,13 +178,19 @@ export function createFace(options: FaceOptions): Face {
   ): Promise<void> {
     const session = browser.pipe.session(sessionId);
     const { targetId, url } = targetInfo;
+    if (url === firstWindow?.address) {
+      const first = firstWindow;
+      first.page.resolve({ targetId, session, browser: browser.pipe.browser });
+      browser.pipe.browser.on("Target.detachedFromTarget", (event) => {
+        if (event.sessionId === sessionId) first.isFree = false;
+      });
+      return;
+    }
     const index = expected.findIndex((page) => page.address === url);
     const [page] = index === -1 ? [] : expected.splice(index, 1);
     try {
       if (page) {
-        const ready = page.host.attached({ targetId, session, browser: browser.pipe.browser });
-        const origin = new URL(url).origin;
-        pagesByTarget.set(targetId, { host: page.host, origin, sessionId, ready });
+        void give({ targetId, session, browser: browser.pipe.browser }, page.host, url);
         page.attached();
       } else if (!(options.devTools && url.startsWith("devtools://"))) {
         // A new window or tab that a page or a browser key asked for.
@@ -178,6 +201,16 @@ export function createFace(options: FaceOptions): Face {
     } catch {
       // The page went away meanwhile, which its host hears by itself.
     }
+  }
+
+  /** From now on the page is the host's; resolves when it may load its first document. */
+  function give(page: FacePage, host: PageHost, address: string): Promise<void> {
+    const ready = host.attached(page);
+    // A page that dies meanwhile is reported to its host in any case.
+    ready.catch(() => {});
+    const { origin } = new URL(address);
+    pagesByTarget.set(page.targetId, { host, origin, sessionId: page.session.id ?? "", ready });
+    return ready;
   }
 
   async function answer(
@@ -228,15 +261,30 @@ export function createFace(options: FaceOptions): Face {
 
   async function openPage(address: string, host: PageHost): Promise<void> {
     const browser = await running();
+    const first = firstWindow?.isFree ? firstWindow : null;
+    if (first) first.isFree = false;
+    const page = await first?.page.promise;
+    if (page) {
+      await give(page, host, address);
+      await page.session.send("Page.navigate", { url: address });
+      return;
+    }
+    const exit = await Promise.race([openWindow(browser, address, host), browser.exited]);
+    if (!exit) return;
+    if (exit.code !== 0) {
+      throw new PlatformError("internal", `The browser has ended: ${exit.output}`);
+    }
+    // It was just ending with its last window; the next one begins with a window.
+    await openPage(address, host);
+  }
+
+  async function openWindow(browser: Browser, address: string, host: PageHost): Promise<void> {
     let limit: NodeJS.Timeout | undefined;
     const attached = new Promise<void>((resolve, reject) => {
       expected.push({ address, host, attached: resolve });
       limit = setTimeout(
         () => reject(new PlatformError("timeout", "The browser opened no window")),
         WINDOW_LIMIT_MS,
-      );
-      void browser.exited.then(({ output }) =>
-        reject(new PlatformError("internal", `The browser has ended: ${output}`)),
       );
     });
     try {
@@ -265,6 +313,11 @@ export function createFace(options: FaceOptions): Face {
     },
     close: async () => (await starting?.catch(() => null))?.close(),
   };
+}
+
+function emptyWindow(background: string): string {
+  const page = `<!doctype html><title>Torvel</title><body style="background:${background}">`;
+  return `data:text/html,${encodeURIComponent(page)}`;
 }
 
 function workAreaOf(screens: Protocol.Emulation.ScreenInfo[]): Rect | null {

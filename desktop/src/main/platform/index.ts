@@ -19,6 +19,8 @@ import type { Platform, Rect, ShellWindow, WindowOptions } from "./types.ts";
 import { createShellWindow } from "./window.ts";
 import type { LayerWindow } from "./window.ts";
 
+const DARK = "#0B0A0F";
+const LIGHT = "#F3F2F7";
 const SMALL_WINDOW = { width: 520, height: 300 };
 
 export interface PlatformOptions {
@@ -38,13 +40,19 @@ export interface PlatformOptions {
 
 export function createPlatform(
   options: PlatformOptions,
-  face: Face = createFace({
-    program: findBrowser(),
-    profile: join(options.userData, "browser"),
-    devTools: options.devTools,
-    debuggingPort: options.debuggingPort ?? null,
-  }),
+  watchFace = (face: Face): Face => face,
 ): Platform {
+  // The colour of the last window: the next one shows it before anybody has read the settings.
+  const backgroundFile = join(options.userData, "window-background");
+  const face = watchFace(
+    createFace({
+      program: findBrowser(),
+      profile: join(options.userData, "browser"),
+      background: () => readIfThere(backgroundFile) ?? DARK,
+      devTools: options.devTools,
+      debuggingPort: options.debuggingPort ?? null,
+    }),
+  );
   const table = createChannelTable();
   const theme = rememberTheme(join(options.userData, "system-theme"));
   const windows = new Map<number, LayerWindow>();
@@ -67,6 +75,8 @@ export function createPlatform(
   listenToSystem(life, notices);
 
   async function openWindow(windowOptions: WindowOptions): Promise<ShellWindow> {
+    const { background } = windowOptions;
+    if (readIfThere(backgroundFile) !== background) writeFileSync(backgroundFile, background);
     const onClosed = (): void => {
       windows.delete(window.id);
       if (windows.size === 0) notices.allWindowsClosed();
@@ -91,7 +101,7 @@ export function createPlatform(
   async function openSmall(): Promise<LayerWindow> {
     await face.start();
     const size = centred(SMALL_WINDOW, face.workArea());
-    const background = theme.theme.dark() ? "#0B0A0F" : "#F3F2F7";
+    const background = theme.theme.dark() ? DARK : LIGHT;
     const small = newWindow(
       { title: options.name, size, minimum: size, background, args: [] },
       () => {},

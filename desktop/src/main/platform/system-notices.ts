@@ -21,9 +21,10 @@ export function listenToSystem(life: Life, notices: LifeNotices): void {
   });
 
   let lastTick = Date.now();
+  // It also keeps the process alive while no window is open.
   setInterval(() => {
     const now = Date.now();
     if (now - lastTick > TICK_MS + SLEPT_MS) notices.resume();
     lastTick = now;
-  }, TICK_MS).unref();
+  }, TICK_MS);
 }

@@ -5,8 +5,6 @@
 import { mkdtempSync, readFileSync, readdirSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { findBrowser } from "./browser.ts";
-import { createFace } from "./face.ts";
 import type { FacePage } from "./face.ts";
 import { createPlatform } from "./index.ts";
 import type { PipeSession } from "./pipe.ts";
@@ -39,14 +37,9 @@ export async function openTestDesktop(): Promise<TestDesktop> {
   const userData = mkdtempSync(join(tmpdir(), "torvel-desktop-"));
   const ended = Promise.withResolvers<number>();
   const pages: FacePage[] = [];
-  const face = createFace({
-    program: findBrowser(),
-    profile: join(userData, "browser"),
-    devTools: false,
-  });
   const platform = createPlatform(
     { name: "Torvel", userData, bridgeScript: BRIDGE, devTools: false, exit: ended.resolve },
-    {
+    (face) => ({
       ...face,
       openPage: (address, host) =>
         face.openPage(address, {
@@ -56,7 +49,7 @@ export async function openTestDesktop(): Promise<TestDesktop> {
             return host.attached(page);
           },
         }),
-    },
+    }),
   );
   const answers = new Map<number, PromiseWithResolvers<unknown>>();
   const ready = new Set<() => void>();

@@ -118,7 +118,11 @@ export function createShellWindow(
     session.on("Page.domContentEventFired", () => {
       guarded = guardDocument();
     });
-    session.on("Page.loadEventFired", () => void guarded.then(pageLoaded));
+    session.on("Page.loadEventFired", () => {
+      // The browser's first window shows an empty page before it gets its own.
+      const isOwn = isBelow(urlByFrame.get(targetId) ?? "", new URL(url).origin);
+      if (isOwn) void guarded.then(pageLoaded);
+    });
     session.on("Page.javascriptDialogOpening", ({ type }) => {
       if (type === "beforeunload") askedToLeave(newPage);
     });
