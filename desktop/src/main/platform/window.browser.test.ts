@@ -269,8 +269,10 @@ function stageOf(desktop: TestDesktop): Stage {
         .send("Page.crash")
         .catch(() => {}),
     async answerQuestion(label, ask) {
+      // Behind another window a page may stay undrawn for seconds, and until it is drawn the
+      // browser throws keys away: nobody can mean them.
+      newest.focus();
       const answer = ask();
-      // The browser throws keys away while the page was never drawn: nobody can mean them.
       await desktop.run(
         newest,
         `new Promise((resolve) => {
