@@ -22,6 +22,7 @@ import { useRpcQuery, type QueryResult } from "../rpc/query.ts";
 import { flattenCallTree, type CallDirection, type CallTreeRow } from "./call-tree.ts";
 import { componentMenu, openComponent } from "./component-menu.tsx";
 import { ComponentPicker } from "./component-picker.tsx";
+import { GroupHeading } from "./group-heading.tsx";
 import { groupedRowHeight, groupedRows, LINE_HEIGHT, withToggled } from "./grouped-rows.ts";
 import { RowList } from "./row-list.tsx";
 import type { ListRow } from "./tree-keys.ts";
@@ -177,13 +178,7 @@ function UsageList({ workspaceId, target, list, awaited }: TargetListProps) {
         >
           {({ node }) =>
             node.kind === "heading" ? (
-              <>
-                <TreeKindIcon kind={node.ref?.kind ?? "file"} />
-                <span className="nav-heading code cut" title={node.name}>
-                  {node.name}
-                </span>
-                <span className="nav-meta numbers">{node.count}</span>
-              </>
+              <GroupHeading node={node} />
             ) : (
               <ReferenceRow usage={node.line} />
             )

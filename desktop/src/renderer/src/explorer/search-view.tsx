@@ -3,13 +3,13 @@ import type { GrepHit } from "@torvel/contracts/mirror/search-results";
 import { useEffect, useMemo, useRef, useState, type KeyboardEvent } from "react";
 import { ActionButton } from "../kit/button.tsx";
 import { ToggleButton } from "../kit/icon-button.tsx";
-import { TreeKindIcon } from "../kit/kind-icon.tsx";
 import { SearchInput, SkeletonRows, TextInput } from "../kit/layout.tsx";
 import { EmptyState } from "../kit/messages.tsx";
 import type { VirtualRowsHandle } from "../kit/virtual-rows.tsx";
 import { useExplorerPlace, useRequestedFocus } from "../navigation/explorer-place.ts";
 import { useRpcQuery } from "../rpc/query.ts";
 import { componentMenu, openComponent } from "./component-menu.tsx";
+import { GroupHeading } from "./group-heading.tsx";
 import { groupedRowHeight, groupedRows, withToggled } from "./grouped-rows.ts";
 import { MarkedText } from "./marked-text.tsx";
 import { RowList } from "./row-list.tsx";
@@ -179,13 +179,7 @@ function Hits({ hits, list }: HitsProps) {
     >
       {({ node }) =>
         node.kind === "heading" ? (
-          <>
-            <TreeKindIcon kind={node.ref?.kind ?? "file"} />
-            <span className="nav-heading code cut" title={node.name}>
-              {node.name}
-            </span>
-            <span className="nav-meta numbers">{node.count}</span>
-          </>
+          <GroupHeading node={node} />
         ) : (
           <>
             <span className="nav-line numbers">{node.line.line}</span>
