@@ -15,6 +15,7 @@ if (display) {
   Object.assign(process.env, display.env, { TORVEL_DEBUG_PORT: "0" });
   process.on("exit", display.close);
 }
+if (!display) console.log("Torvel opens. Close its window or press Ctrl+C to end it.");
 // The application reads its own path here, and starts with it again when the user logs in.
 process.argv[1] = MAIN;
 await import(MAIN);

@@ -27,3 +27,5 @@ createRoot(root).render(
     <ShellRoot />
   </RootErrorBoundary>,
 );
+// By then the first content shows; the first code to be opened should not wait for its editor.
+setTimeout(() => void import("./editor/component-editor.tsx"), 500);

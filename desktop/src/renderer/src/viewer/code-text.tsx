@@ -1,6 +1,5 @@
 import type { LintDiagnostic } from "@torvel/contracts/lint-diagnostic";
-import { useMemo, type ReactNode } from "react";
-import { ComponentEditor } from "../editor/component-editor.tsx";
+import { lazy, Suspense, useMemo, type ReactNode } from "react";
 import { findSecretSpans } from "../editor/secret-spans.ts";
 import { fileKey } from "../navigation/navigation.ts";
 import type { ComponentRef } from "../creator/kinds.ts";
@@ -21,6 +20,12 @@ export interface CodeTextProps {
   notice?: ReactNode;
 }
 
+/** A third of the window's code, for which the first picture need not wait. */
+const ComponentEditor = lazy(async () => {
+  const { ComponentEditor: editor } = await import("../editor/component-editor.tsx");
+  return { default: editor };
+});
+
 /** One text of a component, with its secrets masked and its findings shown. */
 export function CodeText({
   workspaceId,
@@ -35,13 +40,15 @@ export function CodeText({
   const isElsewhere = request?.path !== undefined && path !== undefined && request.path !== path;
   const secrets = useMemo(() => findSecretSpans(code), [code]);
   return (
-    <ComponentEditor
-      code={code}
-      version={`${workspaceId}|${fileKey(componentRef)}|${part}`}
-      inline={inline}
-      secrets={secrets}
-      reveal={isElsewhere ? null : request}
-      {...others}
-    />
+    <Suspense>
+      <ComponentEditor
+        code={code}
+        version={`${workspaceId}|${fileKey(componentRef)}|${part}`}
+        inline={inline}
+        secrets={secrets}
+        reveal={isElsewhere ? null : request}
+        {...others}
+      />
+    </Suspense>
   );
 }

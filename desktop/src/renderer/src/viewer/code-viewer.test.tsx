@@ -82,7 +82,9 @@ test("a failed read says why and can be repeated", async () => {
   expect(page.textContent).toContain("The disk is full");
   answer.mockReturnValue(SYNC);
   await press("Try again");
-  expect(page.querySelector(".cm-content")?.textContent).toContain("void Orders.Sync()");
+  // The editor's code is loaded on its first use.
+  const code = () => act(async () => page.querySelector(".cm-content")?.textContent ?? "");
+  await expect.poll(code).toContain("void Orders.Sync()");
   expect(page.textContent).toContain("Called by0None in the mirror");
 });
 
