@@ -5,6 +5,8 @@ import { createRoot } from "react-dom/client";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { failure, installFakeBridge } from "../rpc/fake-bridge.ts";
 import { CodeViewer } from "./code-viewer.tsx";
+// Already loaded, the editor comes within the act that first shows it.
+import "../editor/component-editor.tsx";
 
 globalThis.IS_REACT_ACT_ENVIRONMENT = true;
 
