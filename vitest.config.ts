@@ -26,6 +26,7 @@ export default defineConfig({
             "desktop/src/window-bridge/**/*.test.ts",
           ],
           environment: "happy-dom",
+          setupFiles: "desktop/src/renderer/src/state/test-setup.ts",
         },
       },
       {
