@@ -14,6 +14,13 @@ export function hasDisplay(): boolean {
   return Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY);
 }
 
+/** For windows that nobody is to look at: out of the user's way, unless there is no such place. */
+export async function quietDisplay(size?: string): Promise<Display> {
+  const isLinux = process.platform === "linux";
+  if (!isLinux || (hasDisplay() && !onPath("Xvfb"))) return { env: {}, close() {} };
+  return virtualDisplay(size);
+}
+
 export async function virtualDisplay(size = "1600x1000"): Promise<Display> {
   if (!onPath("Xvfb")) installFromSystem("display");
   const screen = spawn(
@@ -29,5 +36,8 @@ export async function virtualDisplay(size = "1600x1000"): Promise<Display> {
     screen.once("error", reject);
     screen.once("exit", (code) => reject(new Error(`Xvfb ended with code ${code}`)));
   });
-  return { env: { DISPLAY: `:${number}` }, close: () => void screen.kill() };
+  return {
+    env: { DISPLAY: `:${number}`, WAYLAND_DISPLAY: "", XDG_SESSION_TYPE: "x11" },
+    close: () => void screen.kill(),
+  };
 }

@@ -13,7 +13,7 @@
  */
 import type { Settings } from "@torvel/contracts/settings/settings-schema";
 import { call, prepare, runCommand, startApplication } from "./application.ts";
-import { hasDisplay, virtualDisplay } from "./display.ts";
+import { quietDisplay } from "./display.ts";
 import { faultsOf, takePicture } from "./pictures.ts";
 
 /** The commands that lead to the routes a person may name here. */
@@ -37,8 +37,8 @@ const themes: Settings["appearance"]["theme"][] = all
 const sizes = all ? ["1600x1000", "1100x700"] : [size];
 
 await prepare();
-const display = hasDisplay() ? null : await virtualDisplay(sizes[0]);
-const application = await startApplication({ env: display?.env ?? {} });
+const display = await quietDisplay(sizes[0]);
+const application = await startApplication({ env: display.env });
 try {
   const { page } = application;
   if (!empty) await call(page, "demo.ensureWorkspace", { completeOnboarding: true });
@@ -61,7 +61,7 @@ try {
   }
 } finally {
   await application.close();
-  display?.close();
+  display.close();
 }
 
 function takeFlag(name: string): boolean {

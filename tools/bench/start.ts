@@ -6,18 +6,18 @@ import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { call, prepare, startApplication } from "../application.ts";
-import { hasDisplay, virtualDisplay } from "../display.ts";
+import { quietDisplay } from "../display.ts";
 
 const STARTS = 7;
 
 await prepare();
-const display = hasDisplay() ? null : await virtualDisplay();
+const display = await quietDisplay();
 const userData = mkdtempSync(join(tmpdir(), "torvel-bench-"));
 const timesByStep = new Map<string, number[]>();
 
 async function start(): Promise<void> {
   const started = Date.now();
-  const application = await startApplication({ userData, env: display?.env ?? {} });
+  const application = await startApplication({ userData, env: display.env });
   const { page } = application;
   await call(page, "demo.ensureWorkspace", { completeOnboarding: true });
   const steps = await page.evaluate(async () => {
@@ -41,7 +41,7 @@ try {
   timesByStep.clear();
   for (let round = 0; round < STARTS; round++) await start();
 } finally {
-  display?.close();
+  display.close();
   rmSync(userData, { recursive: true, force: true, maxRetries: 5 });
 }
 for (const [step, times] of timesByStep) {

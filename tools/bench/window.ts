@@ -7,7 +7,7 @@ import type { FunctionDetail } from "@torvel/contracts/mirror/component-detail";
 import type { TreeNode } from "@torvel/contracts/mirror/component-tree";
 import { ACME_MODEL } from "@torvel/creator-core/demo/sample-application";
 import { call, prepare, runCommand, startApplication } from "../application.ts";
-import { hasDisplay, virtualDisplay } from "../display.ts";
+import { quietDisplay } from "../display.ts";
 
 const ROUNDS = 7;
 const FUNCTIONS = 20_000;
@@ -15,8 +15,8 @@ const IN_NAMESPACE = 100;
 const LINES = 2000;
 
 await prepare();
-const display = hasDisplay() ? null : await virtualDisplay();
-const application = await startApplication({ env: display?.env ?? {} });
+const display = await quietDisplay();
+const application = await startApplication({ env: display.env });
 const { page } = application;
 const browser = page.context().browser();
 try {
@@ -75,7 +75,7 @@ try {
   }
 } finally {
   await application.close();
-  display?.close();
+  display.close();
 }
 
 /** Functions for the expressions that are timed. */

@@ -27,7 +27,6 @@ export async function createMainWindow(
     background: windowBackground(platform.theme.dark()),
     // Handed on to the window of an application that was started with it.
     args: process.argv.filter((arg) => arg === "--torvel-perf"),
-    hidden: flags.e2e,
   });
 
   const showColours = () => window.setBackground(windowBackground(platform.theme.dark()));

@@ -58,7 +58,6 @@ export interface WindowOptions {
   minimum: { width: number; height: number };
   background: string;
   args: string[]; // what the bridge script finds as its arguments
-  hidden?: boolean; // stays minimised until it is shown
 }
 export interface ShellWindow {
   id: number;

@@ -152,12 +152,6 @@ export function createShellWindow(
       windowId,
       bounds: { left, top, width, height },
     });
-    if (options.hidden) {
-      await browser.send("Browser.setWindowBounds", {
-        windowId,
-        bounds: { windowState: "minimized" },
-      });
-    }
   }
 
   /**
