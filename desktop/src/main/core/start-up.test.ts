@@ -92,10 +92,15 @@ test("services live in order, a failing one is marked and the others go on", asy
   ]);
 });
 
-test("a second start hands over before it touches anything", async () => {
+test("a second start hands over before it touches anything, and the first comes to the front", async () => {
   const platform = createFakePlatform({ secondInstance: true });
   expect(await start(platform, [])).toBeNull();
   expect([platform.hands.ended, existsSync(join(folder, "data"))]).toEqual([true, false]);
+
+  const first = createFakePlatform();
+  await start(first, []);
+  first.hands.startAgain();
+  expect(first.hands.windows.map(({ window }) => window.isFocused())).toEqual([true]);
 });
 
 test("a quit asks once, stops every service side by side and closes the database", async () => {
@@ -143,7 +148,7 @@ test("a quit while services start lets no other service start", async () => {
       },
       async start() {
         platform.life.quit();
-        await vi.waitFor(() => expect(platform.hands.ended).toBe(true));
+        await expect.poll(() => platform.hands.ended).toBe(true);
       },
     }),
     noting("late", steps),
