@@ -7,16 +7,20 @@ const TICK_MS = 5000;
 const SLEPT_MS = 15_000;
 /** Terminals and npm may both pass on one Ctrl+C. */
 const SAME_INTERRUPT_MS = 1000;
+/** Later than this after the last one, a Ctrl+C asks anew. */
+const INSISTING_MS = 10_000;
 
 export function listenToSystem(life: Life, notices: LifeNotices): void {
   process.on("SIGTERM", notices.shutdown);
   process.on("SIGHUP", notices.shutdown);
 
-  let interruptedAt: number | null = null;
+  let interruptedAt = -Infinity;
   process.on("SIGINT", () => {
+    const sinceLast = Date.now() - interruptedAt;
+    if (sinceLast < SAME_INTERRUPT_MS) return;
     // The application may be asking about unsaved work; whoever insists gets out.
-    if (interruptedAt !== null && Date.now() - interruptedAt > SAME_INTERRUPT_MS) process.exit(130);
-    interruptedAt ??= Date.now();
+    if (sinceLast < INSISTING_MS) process.exit(130);
+    interruptedAt = Date.now();
     life.quit();
   });
 
