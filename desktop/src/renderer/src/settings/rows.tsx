@@ -1,4 +1,5 @@
 import type { ReactNode } from "react";
+import { SidebarRow } from "../shell/sidebar-row.tsx";
 import "./rows.css";
 
 export interface SettingRowProps {
@@ -33,15 +34,8 @@ export interface SettingsNavRowProps {
 
 export function SettingsNavRow({ icon, label, current, onClick, testId }: SettingsNavRowProps) {
   return (
-    <button
-      type="button"
-      className="settings-nav-row"
-      aria-current={current ? "page" : undefined}
-      data-testid={testId}
-      onClick={onClick}
-    >
-      {icon}
-      <span className="cut">{label}</span>
-    </button>
+    <SidebarRow icon={icon} active={current} onClick={onClick} {...(testId && { testId })}>
+      {label}
+    </SidebarRow>
   );
 }
