@@ -2,7 +2,7 @@
 import { useEffect } from "react";
 import { useAppState } from "../state/app-state.ts";
 import { buildKeyBindings, createChordResolver, isMacWindow } from "./chords.ts";
-import { commandNamed, defaultKeys, listCommands } from "./commands.ts";
+import { commandNamed, defaultKeys } from "./commands.ts";
 import { useNavigation } from "./navigation.ts";
 
 function shortcutsBlocked(): boolean {
@@ -33,8 +33,16 @@ export function useShortcutKeys(): void {
 
 /** The shortcut a command answers to now, for buttons and menus; undefined when it has none. */
 export function useShortcutOf(commandId: string): string | undefined {
-  const own = useAppState(({ settings }) => settings?.shortcuts[commandId]);
+  return useAppState(({ settings }) => shortcutOf(commandId, settings?.shortcuts));
+}
+
+/** The same for lists of commands; `overrides` are the user's own keys. */
+export function shortcutOf(
+  commandId: string,
+  overrides: Readonly<Record<string, string>> = {},
+): string | undefined {
+  const own = overrides[commandId];
   if (own !== undefined) return own.trim() === "" ? undefined : own;
-  const [first] = listCommands().find(({ id }) => id === commandId)?.keys ?? [];
+  const [first] = commandNamed(commandId)?.keys ?? [];
   return typeof first === "string" ? first : first?.keys;
 }

@@ -8,7 +8,7 @@ import { canGoBack, canGoForward, useHistoryStack } from "../navigation/history.
 import { useLayout, useLayoutPrefs } from "../navigation/layout-prefs.ts";
 import { useNavigation } from "../navigation/navigation.ts";
 import type { RouteName } from "../navigation/routes.ts";
-import { useShortcutOf } from "../navigation/shortcuts.ts";
+import { shortcutOf, useShortcutOf } from "../navigation/shortcuts.ts";
 import { SETTINGS_SECTIONS } from "../settings/section.ts";
 import { useAppState } from "../state/app-state.ts";
 import { useWorkspaceStatus } from "../state/workspace-status.ts";
@@ -111,6 +111,7 @@ export function HistoryButtons() {
 /** What the left column of the editor layout shows. */
 function NavigatorTabs() {
   const mode = useExplorerPlace((place) => place.mode);
+  const overrides = useAppState(({ settings }) => settings?.shortcuts);
   return (
     <div
       className="title-bar-navigators"
@@ -120,13 +121,7 @@ function NavigatorTabs() {
       onKeyDown={moveAmongTabs}
     >
       {NAVIGATORS.map(({ id, label, icon: Icon, command }) => (
-        <Tooltip
-          key={id}
-          content={label}
-          shortcut={
-            command ? commandNamed(command)?.keys?.find((key) => typeof key === "string") : ""
-          }
-        >
+        <Tooltip key={id} content={label} shortcut={command && shortcutOf(command, overrides)}>
           <button
             type="button"
             role="tab"

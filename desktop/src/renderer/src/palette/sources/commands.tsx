@@ -1,6 +1,7 @@
 import { Command as CommandIcon } from "lucide-react";
 import { wordsOf } from "../../explorer/tree-model.ts";
 import { commandNamed, listCommands, runCommand, type Command } from "../../navigation/commands.ts";
+import { shortcutOf } from "../../navigation/shortcuts.ts";
 import { useAppState } from "../../state/app-state.ts";
 import { titleScore } from "../ranking.ts";
 import type { PaletteRow, PaletteSource } from "../row.ts";
@@ -24,19 +25,19 @@ export const commandSource: PaletteSource = {
       .map((command) => ({ command, score: titleScore(command.title ?? "", words) }))
       .filter(({ score }) => words.length === 0 || score > 0);
     if (words.length > 0) fitting.sort((a, b) => b.score - a.score);
-    return { rows: fitting.map(({ command }) => commandRow(command, shortcuts ?? {})) };
+    return {
+      rows: fitting.map(({ command }) => commandRow(command, shortcutOf(command.id, shortcuts))),
+    };
   },
 };
 
-function commandRow(command: Command, shortcuts: Readonly<Record<string, string>>): PaletteRow {
-  const [first] = command.keys ?? [];
-  const usual = typeof first === "string" ? first : first?.keys;
+function commandRow(command: Command, hint: string | undefined): PaletteRow {
   return {
     id: `cmd:${command.id}`,
     group: "Commands",
     kind: "command",
     text: command.title ?? command.id,
-    hint: (shortcuts[command.id] ?? usual) || undefined,
+    hint,
     tile: <CommandIcon size={14} aria-hidden />,
     run: () => commandNamed(command.id) && runCommand(command.id),
   };
