@@ -9,6 +9,7 @@ import { ScrollArea, SkeletonRows } from "../kit/layout.tsx";
 import { DisplayHeading, EmptyState } from "../kit/messages.tsx";
 import { ProgressBar } from "../kit/progress.tsx";
 import { runCommand } from "../navigation/commands.ts";
+import { fileKey } from "../navigation/navigation.ts";
 import { useShortcutOf } from "../navigation/shortcuts.ts";
 import { PALETTE_PLACEHOLDER } from "../palette/palette-shell.tsx";
 import { useRecentComponents } from "../palette/recent.ts";
@@ -65,7 +66,7 @@ function Recent({ workspaceId }: { workspaceId: string }) {
       <h2>Continue reading</h2>
       {recent.map(({ ref, at }) => (
         <HomeRow
-          key={displayNameOf(ref) + ref.kind}
+          key={fileKey(ref)}
           icon={<TreeKindIcon kind={ref.kind} size={15} />}
           title={displayNameOf(ref)}
           mono

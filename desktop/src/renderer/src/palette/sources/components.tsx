@@ -3,6 +3,7 @@ import { fieldTypeDisplayLabel } from "../../creator/field-types.ts";
 import { displayNameOf, KIND_META, qnameOf, type ComponentRef } from "../../creator/kinds.ts";
 import { componentMenu, openComponent } from "../../explorer/component-menu.tsx";
 import { KindTile } from "../../kit/kind-icon.tsx";
+import { fileKey } from "../../navigation/navigation.ts";
 import { useRpcQuery } from "../../rpc/query.ts";
 import { relativeAgeLabel } from "../../text/ages.ts";
 import { focusOpenedComponent } from "../focus-opened.ts";
@@ -60,7 +61,7 @@ function fieldSubtitle({ parent }: ComponentRef, subtitle: string): string {
 function componentRow(ref: ComponentRef, prefix: "c" | "r"): PaletteRow {
   const actions = componentActions(ref);
   return {
-    id: `${prefix}:${ref.kind}:${ref.parent ?? ""}:${ref.name}`,
+    id: `${prefix}:${fileKey(ref)}`,
     group: "Components",
     kind: "component",
     text: displayNameOf(ref),
