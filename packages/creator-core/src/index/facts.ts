@@ -121,11 +121,8 @@ function lintField({ dataType, attrs }: LiveComponent): LintField {
   };
 }
 
-export function liveFactsFromDb(
-  db: IndexDatabase,
-  live: readonly LiveComponent[] = readLiveComponents(db),
-): LiveFacts {
-  const facts: LiveFacts = {
+export function noLiveFacts(): LiveFacts {
+  return {
     functions: {},
     forms: {},
     workflows: {},
@@ -134,6 +131,13 @@ export function liveFactsFromDb(
     pages: {},
     actions: {},
   };
+}
+
+export function liveFactsFromDb(
+  db: IndexDatabase,
+  live: readonly LiveComponent[] = readLiveComponents(db),
+): LiveFacts {
+  const facts = noLiveFacts();
   for (const component of live) {
     const { qname, kind, name, contentHash, attrs } = component;
     if (component.hidden) continue;

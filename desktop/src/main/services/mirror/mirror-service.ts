@@ -23,7 +23,7 @@ import type { MirrorLintDiagnostic, PlanGraphInput } from "@torvel/contracts/rpc
 import type { Workspace } from "@torvel/contracts/workspaces/workspace-record";
 import type { LintSchema } from "@torvel/creator-core/deluge/lint/diagnostic";
 import type { CodeQuery } from "@torvel/creator-core/index/code-search";
-import type { AppIndex, LiveFacts } from "@torvel/creator-core/index/facts";
+import { type AppIndex, type LiveFacts, noLiveFacts } from "@torvel/creator-core/index/facts";
 import type { ReachSummary } from "@torvel/creator-core/index/reach-rows";
 import type { EntryPoints, GraphEdge } from "@torvel/creator-core/index/reachability";
 import type { BuildIndexInput } from "@torvel/creator-core/jobs/job-records";
@@ -105,16 +105,6 @@ export interface AppIndexInput extends Omit<AppIndex, "header"> {
   snapshotId: string;
   app: AppIndex["header"] & AppRef;
 }
-
-const NO_FACTS: LiveFacts = {
-  functions: {},
-  forms: {},
-  workflows: {},
-  schedules: {},
-  reports: [],
-  pages: {},
-  actions: {},
-};
 
 export type MirrorService = ReturnType<typeof createMirrorService>;
 
@@ -332,7 +322,7 @@ export function createMirrorService(ctx: ServiceContext) {
     /** What changes are checked against after they were made in Creator. */
     liveFacts(workspaceId: string): WorkspaceFacts {
       const { app, environmentsEnabled } = services.get("workspaces").require(workspaceId);
-      const facts = handleOf(workspaceId)?.meta("liveFacts") ?? NO_FACTS;
+      const facts = handleOf(workspaceId)?.meta("liveFacts") ?? noLiveFacts();
       return { ...facts, app, environmentsEnabled };
     },
 
