@@ -845,20 +845,9 @@ export class Parser {
       if (!word) return left;
       const length = this.wordOperatorLength(word);
       if (length > 0) {
-        const { start } = token;
-        let op = word;
-        if (length === 2) op += ` ${this.words[this.i + 1]}`;
+        const value = length === 2 ? `${word} ${this.words[this.i + 1]}` : word;
         this.i += length;
-        const right = this.parseAdditive();
-        left = {
-          type: "Binary",
-          start: left.start,
-          end: right.end,
-          op,
-          left,
-          right,
-          opStart: start,
-        };
+        left = binary(left, { value, start: token.start }, this.parseAdditive());
         continue;
       }
       const tested = word === "is" ? this.parseIsNull(left) : null;
@@ -941,7 +930,8 @@ export class Parser {
       const { value } = token;
       const { start } = expression;
       const isPath = expression.type === "Ident" || expression.type === "Member";
-      if (value === "." && isWord(this.peek(1))) {
+      const isControl = value === ":" && isPath && this.atWord("ui", 1);
+      if (isControl || (value === "." && isWord(this.peek(1)))) {
         this.i++;
         const property = this.parseIdent();
         expression = {
@@ -950,18 +940,7 @@ export class Parser {
           end: property.end,
           object: expression,
           property,
-          qualifier: undefined,
-        };
-      } else if (value === ":" && isPath && this.atWord("ui", 1)) {
-        this.i++;
-        const property = this.parseIdent();
-        expression = {
-          type: "Member",
-          start,
-          end: property.end,
-          object: expression,
-          property,
-          qualifier: true,
+          qualifier: isControl || undefined,
         };
       } else if (value === "(" && isPath) {
         expression = this.parseCall(expression as Tree.Ident | Tree.Member, undefined);
@@ -1254,7 +1233,11 @@ export class Parser {
   }
 }
 
-function binary(left: Tree.Expression, op: DelugeToken, right: Tree.Expression): Tree.Binary {
+function binary(
+  left: Tree.Expression,
+  op: Pick<DelugeToken, "value" | "start">,
+  right: Tree.Expression,
+): Tree.Binary {
   return {
     type: "Binary",
     start: left.start,
