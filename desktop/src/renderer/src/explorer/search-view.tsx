@@ -44,10 +44,11 @@ export function SearchView({ workspaceId }: { workspaceId: string }) {
     { workspaceId, pattern: asked, regex, caseSensitive, limit: MOST_HITS },
     { enabled: searching, refetchOn: ["mirror.changed"] },
   );
-  const hits = useMemo(
-    () => (searching && data ? data.filter(({ qname }) => namespaceFilter(namespaces)(qname)) : []),
-    [searching, data, namespaces],
-  );
+  const hits = useMemo(() => {
+    if (!searching || !data) return [];
+    const isWanted = namespaceFilter(namespaces);
+    return data.filter(({ qname }) => isWanted(qname));
+  }, [searching, data, namespaces]);
 
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.key !== "ArrowDown" || hits.length === 0) return;
