@@ -9,7 +9,7 @@ import {
   searchKeymap,
   setSearchQuery,
 } from "@codemirror/search";
-import type { Extension } from "@codemirror/state";
+import type { EditorState, Extension, TransactionSpec } from "@codemirror/state";
 import {
   keymap,
   runScopeHandlers,
@@ -69,9 +69,8 @@ function createFindPanel(view: EditorView): Panel {
       literal: true,
     });
     if (next.eq(getSearchQuery(view.state))) return;
-    view.dispatch({ effects: setSearchQuery.of(next) });
-    if (next.valid && input.value !== "") selectMatch(view, next);
-    showCount();
+    // In one step, since the matches are counted after each.
+    view.dispatch({ effects: setSearchQuery.of(next), ...selectionOfMatch(view.state, next) });
   }
 
   function showCount(): void {
@@ -142,14 +141,15 @@ function createFindPanel(view: EditorView): Panel {
 }
 
 /** The first match from the caret on: a longer text still finds the place that a shorter one did. */
-function selectMatch(view: EditorView, query: SearchQuery): void {
-  const { from } = view.state.selection.main;
-  let match = query.getCursor(view.state, from).next();
-  if (match.done) match = query.getCursor(view.state).next();
-  if (match.done) return;
-  view.dispatch({
+function selectionOfMatch(state: EditorState, query: SearchQuery): TransactionSpec {
+  if (!query.valid) return {};
+  const { from } = state.selection.main;
+  let match = query.getCursor(state, from).next();
+  if (match.done) match = query.getCursor(state).next();
+  if (match.done) return {};
+  return {
     selection: { anchor: match.value.from, head: match.value.to },
     scrollIntoView: true,
     userEvent: "select.search",
-  });
+  };
 }
