@@ -82,11 +82,17 @@ export function useBusyAction(): BusyAction {
   return { busy, error, setError, run };
 }
 
-function watchTheme(changed: () => void): () => void {
-  const observer = new MutationObserver(changed);
-  observer.observe(document.documentElement, { attributeFilter: ["data-theme"] });
-  return () => observer.disconnect();
+/** Follows one of the page's own settings, for `useSyncExternalStore`. */
+function watchPage(attribute: string) {
+  return (changed: () => void) => {
+    const observer = new MutationObserver(changed);
+    observer.observe(document.documentElement, { attributeFilter: [attribute] });
+    return () => observer.disconnect();
+  };
 }
+
+const watchTheme = watchPage("data-theme");
+const watchDensity = watchPage("data-density");
 
 export type ThemeMode = "light" | "dark";
 
@@ -96,12 +102,6 @@ export function useThemeMode(): ThemeMode {
     () => (document.documentElement.dataset["theme"] === "light" ? "light" : "dark"),
     () => "dark",
   );
-}
-
-function watchDensity(changed: () => void): () => void {
-  const observer = new MutationObserver(changed);
-  observer.observe(document.documentElement, { attributeFilter: ["data-density"] });
-  return () => observer.disconnect();
 }
 
 function rowHeight(): number {
