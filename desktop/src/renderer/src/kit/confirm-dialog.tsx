@@ -44,11 +44,10 @@ function ConfirmForm({
   const { busy, error, run } = useBusyAction();
   const confirm = async () => {
     if (disabled || busy) return;
-    const done = await run("confirm", async () => {
+    await run("confirm", async () => {
       await onConfirm();
-      return true;
+      close();
     });
-    if (done) close();
   };
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.key !== "Enter" || !(event.metaKey || event.ctrlKey)) return;

@@ -65,11 +65,10 @@ function PromptForm({
 
   const confirm = async () => {
     if (invalid || busy) return;
-    const done = await run("confirm", async () => {
+    await run("confirm", async () => {
       await onConfirm(text.trim());
-      return true;
+      close();
     });
-    if (done) close();
   };
   return (
     <>
