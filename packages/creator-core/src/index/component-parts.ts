@@ -71,29 +71,14 @@ export function gatherComponents(
   return { components, files };
 }
 
-/** Equal for components whose rows are equal. */
+/** Equal for components whose rows are equal but for their place in the application. */
 export function fingerprint(component: ComponentParts): string {
   const { row, units, edges, files, snippetFiles, path } = component;
+  const columns = { ...row, path, flags: flagsText(row, false), ord: null, dsLine: null };
   return hash(
     "sha1",
     JSON.stringify([
-      row.kind,
-      row.name,
-      row.namespace,
-      row.parentQname,
-      row.displayName,
-      path,
-      row.signature,
-      row.returnType,
-      row.paramsJson,
-      row.dataType,
-      row.attrsJson,
-      row.loc,
-      row.tokensEst,
-      row.contentHash,
-      row.rawHash,
-      flagsText(row, false),
-      row.hidden,
+      Object.values(columns),
       units.map(({ code, context, boundForm, recordParams, linted }) => [
         hash("sha1", code),
         context,
