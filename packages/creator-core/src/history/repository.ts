@@ -181,7 +181,7 @@ interface CommittedFile {
 function readFiles(dir: string, paths: readonly string[]): CommittedFile[] {
   const exact = new ExactFiles(dir);
   return [...new Set(paths)].map((path) => {
-    const bytes = Buffer.from(path, "utf8").toString("latin1");
+    const bytes = toBytes(path);
     if (!exact.has(path)) return { path: bytes, blob: null, mode: 0, stats: null };
     const stats = lstatSync(join(dir, path), { bigint: true });
     const blob = gitObject("blob", readFileSync(join(dir, path)));
