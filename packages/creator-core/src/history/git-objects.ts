@@ -1,6 +1,6 @@
 /** Git objects as bytes, and how they are stored: many in one pack file, a few each in a file. */
 import { createHash } from "node:crypto";
-import { closeSync, existsSync, fsyncSync, mkdirSync, renameSync, writeSync } from "node:fs";
+import { closeSync, existsSync, fsyncSync, mkdirSync, renameSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { crc32, deflateSync } from "node:zlib";
 import { atomicWriteFile, fsyncDirSync, openNewFileSync } from "../files/atomic-write.ts";
@@ -89,7 +89,7 @@ async function storePack(folder: string, objects: readonly GitObject[]): Promise
   const waiting: Buffer[] = [];
   const flush = () => {
     const bytes = Buffer.concat(waiting.splice(0));
-    writeAll(file, bytes);
+    writeFileSync(file, bytes);
     digest.update(bytes);
     written = offset;
   };
@@ -111,7 +111,7 @@ async function storePack(folder: string, objects: readonly GitObject[]): Promise
     }
     flush();
     checksum = digest.digest();
-    writeAll(file, checksum);
+    writeFileSync(file, checksum);
     fsyncSync(file);
   } finally {
     closeSync(file);
@@ -160,8 +160,4 @@ function packIndex(entries: PackEntry[], packChecksum: Buffer): Buffer {
   const head = Buffer.from("\xfftOc\0\0\0\x02", "latin1");
   const content = Buffer.concat([head, fanout, oids, crcs, offsets, packChecksum]);
   return Buffer.concat([content, createHash("sha1").update(content).digest()]);
-}
-
-function writeAll(file: number, bytes: Buffer): void {
-  for (let at = 0; at < bytes.length;) at += writeSync(file, bytes, at);
 }
