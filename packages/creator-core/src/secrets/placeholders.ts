@@ -7,14 +7,13 @@ import { isQuoted } from "../ds/values.ts";
 import { sha256Hex } from "../hashes/digests.ts";
 import type { DsStrippedSecret } from "../model/parse-result.ts";
 import { isPlaceholder, makePlaceholder, PLACEHOLDER_PREFIX } from "./placeholder-form.ts";
-import { scanSecrets, type SecretConfidence, type SecretFinding } from "./scan-secrets.ts";
+import { scanSecrets, type SecretFinding } from "./scan-secrets.ts";
+import { CONFIDENCE_RANK, type SecretConfidence } from "./secret-finding.ts";
 
 export { isPlaceholder, makePlaceholder, PLACEHOLDER } from "./placeholder-form.ts";
 
 /** Every use; a placeholder at the start of a longer identifier is none. */
 export const PLACEHOLDER_IN_TEXT = /TORVEL_SECRET_[0-9a-f]{8}(?!\w)/g;
-
-const CONFIDENCE_RANK: Readonly<Record<SecretConfidence, number>> = { low: 1, medium: 2, high: 3 };
 
 /** Settings of an export whose value is a credential. */
 const SECRET_CONFIG_KEYS: ReadonlySet<string> = new Set([

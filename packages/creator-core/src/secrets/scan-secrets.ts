@@ -7,7 +7,7 @@
 import { computeLineStarts, lineOfOffset } from "../ds/line-starts.ts";
 import { PLACEHOLDER } from "./placeholder-form.ts";
 import { findAssignments } from "./secret-assignments.ts";
-import type { SecretCandidate, SecretConfidence, SecretKind } from "./secret-finding.ts";
+import { CONFIDENCE_RANK, type SecretCandidate, type SecretKind } from "./secret-finding.ts";
 import {
   credentialLike,
   decodesToCredential,
@@ -44,7 +44,6 @@ const KIND_RANK: Readonly<Record<SecretKind, number>> = {
   secretish_assignment: 4,
   high_entropy: 1,
 };
-const CONFIDENCE_RANK: Readonly<Record<SecretConfidence, number>> = { high: 3, medium: 2, low: 1 };
 
 /** The findings in the order of the text; none overlaps another. */
 export function scanSecrets(text: string): SecretFinding[] {

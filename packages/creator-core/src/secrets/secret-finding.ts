@@ -17,6 +17,12 @@ export type SecretKind =
 
 export type SecretConfidence = "high" | "medium" | "low";
 
+export const CONFIDENCE_RANK: Readonly<Record<SecretConfidence, number>> = {
+  low: 1,
+  medium: 2,
+  high: 3,
+};
+
 /** One place that may hold a credential. The end is exclusive. */
 export interface SecretCandidate {
   kind: SecretKind;
