@@ -1,5 +1,6 @@
 /** Short notation for the forms of the sample application and of its example feature. */
 import type { FieldType } from "@torvel/contracts/features/change-vocabulary";
+import { resolveLayouts } from "../ds/write-components.ts";
 import { fieldSpecToDef } from "../fields/field-definitions.ts";
 import type { PlannedField } from "../fields/field-types.ts";
 import type { DsField, DsForm } from "../model/app-model.ts";
@@ -78,10 +79,6 @@ export function form(
 
 /** Each section stands in column 0 of its own row, its fields beside it. */
 export function placed(fields: DsField[]): DsField[] {
-  let row = 0;
-  return fields.map((def) => {
-    const isSection = def.type === "section";
-    if (isSection || row === 0) row += 1;
-    return { ...def, layout: { row, column: isSection ? 0 : 1, ...def.layout } };
-  });
+  const layouts = resolveLayouts(fields);
+  return fields.map((def, index) => ({ ...def, layout: { ...layouts[index] } }));
 }
