@@ -35,7 +35,7 @@ import {
   parseConnectors,
   parseVariables,
 } from "./parse-settings.ts";
-import { type DsWorkflowLists, parseWorkflowChild } from "./parse-workflows.ts";
+import { parseWorkflowChild } from "./parse-workflows.ts";
 import { append, setEntry } from "./records.ts";
 import { lineOf, scanDs } from "./scan.ts";
 import { runSelfChecks, type SelfCheckInput } from "./self-checks.ts";
@@ -162,7 +162,6 @@ class DocumentParser implements DsContext {
 
   private readonly deluge: SelfCheckInput["deluge"];
   private readonly sections: SelfCheckInput["sections"] = [];
-  private readonly workflowLists: DsWorkflowLists;
 
   constructor(text: string, options: DsParseOptions) {
     const region = locateDelugeRegion(text);
@@ -170,7 +169,6 @@ class DocumentParser implements DsContext {
     this.source = { text, scan: scanDs(text, region ? [region] : []) };
     this.deluge = { located: region !== null, blockText: null, signatureLines: 0 };
     this.model = emptyModel(options.app);
-    this.workflowLists = this.model;
 
     const fields = parseHeaderComment(text);
     this.headerFields = fields;
@@ -281,20 +279,17 @@ class DocumentParser implements DsContext {
         break;
       case "workflow":
         for (const child of items) {
-          if (!parseWorkflowChild(this, child, this.workflowLists)) this.unknown(child, "workflow");
+          if (!parseWorkflowChild(this, child, this.model)) this.unknown(child, "workflow");
         }
         break;
       case "functions":
-        if (!this.readFunctions(items) && !parseWorkflowChild(this, item, this.workflowLists)) {
+        if (!this.readFunctions(items) && !parseWorkflowChild(this, item, this.model)) {
           this.keepUnparsed(item, name);
         }
         break;
       default:
         if (RAW_SECTIONS.has(name)) this.model.rawSections.push(this.keepAsText(item, name));
-        else if (
-          !WORKFLOW_CHILDREN.has(name) ||
-          !parseWorkflowChild(this, item, this.workflowLists)
-        ) {
+        else if (!WORKFLOW_CHILDREN.has(name) || !parseWorkflowChild(this, item, this.model)) {
           this.keepUnparsed(item, name);
         }
     }
