@@ -6,16 +6,15 @@ import type { FieldType } from "@torvel/contracts/features/change-vocabulary";
 import type { FieldSpec } from "@torvel/contracts/features/field-spec";
 import { dsQuote, isQuoted, unquote } from "../ds/values.ts";
 import type { DsDataType, DsField, DsLookup } from "../model/app-model.ts";
-import { FIELD_TYPES, isCurrencyType, type PlannedField, takesChoices } from "./field-types.ts";
+import {
+  dsTypeFor,
+  FIELD_TYPES,
+  isCurrencyType,
+  type PlannedField,
+  takesChoices,
+} from "./field-types.ts";
 
-/**
- * The export's word for a planned field. A code is turned to upper case, since only three capitals
- * are read as a currency.
- */
-export function dsTypeOf(spec: Pick<FieldSpec, "type" | "currency">): string {
-  if (spec.type === "currency" && spec.currency) return spec.currency.toUpperCase();
-  return FIELD_TYPES[spec.type].ds[0];
-}
+export { dsTypeFor as dsTypeOf } from "./field-types.ts";
 
 const SPEC_TYPE_OF_DS: Readonly<Record<string, FieldType>> = {
   radiobuttons: "radio",
@@ -161,7 +160,7 @@ export function initialValueOf(spec: Pick<FieldSpec, "type" | "defaultValue">): 
 }
 
 export function fieldSpecToDef(spec: PlannedField): DsField {
-  const type = dsTypeOf(spec);
+  const type = dsTypeFor(spec);
   const lookup = lookupOf(spec);
   const initialValue = initialValueOf(spec);
   return {
@@ -238,7 +237,7 @@ function finiteNumber(setting: string | undefined): number | undefined {
 /** Where a definition departs from a plan in what makes it another field; empty when nowhere. */
 export function fieldDifferences(def: DsField, spec: PlannedField): string[] {
   const differences: string[] = [];
-  const type = dsTypeOf(spec);
+  const type = dsTypeFor(spec);
   if (def.type !== type) differences.push(`type ${def.type} != ${type}`);
   if (spec.type === "lookup" || spec.type === "multi_lookup") {
     const [live, planned] = [def.lookup?.form ?? "-", spec.lookup?.form ?? "-"];

@@ -109,9 +109,12 @@ export function fieldTypeLabel(spec: TypedField): string {
   }
 }
 
-/** The export's word for a field to create. */
-export function dsTypeFor(spec: TypedField): string {
-  if (spec.type === "currency") return (spec.currency ?? "USD").toUpperCase();
+/**
+ * The export's word for a field to create. A code is turned to upper case, since only three capitals
+ * are read as a currency.
+ */
+export function dsTypeFor(spec: Pick<FieldSpec, "type" | "currency">): string {
+  if (spec.type === "currency" && spec.currency) return spec.currency.toUpperCase();
   return FIELD_TYPES[spec.type].ds[0];
 }
 
