@@ -247,6 +247,8 @@ const GENERIC: Record<
   },
 };
 
+const STATUS_SETTING = /status = (?:active|inactive)/;
+
 export function applyGeneric(
   context: ApplyContext,
   component: FeatureComponentOf<GenericKind>,
@@ -261,12 +263,9 @@ export function applyGeneric(
   if (action === "enable" || action === "disable") {
     if (!existing) return refused(context, `${what} does not exist yet`);
     existing.status = statusAfter(action);
-    const text = existing.raw.replace(
-      /status = (?:active|inactive)/,
-      `status = ${existing.status}`,
-    );
-    const hasStatus = /status = (?:active|inactive)/.test(existing.raw);
-    existing.raw = hasStatus ? text : renderGenericWorkflowBlock(kind, existing);
+    existing.raw = STATUS_SETTING.test(existing.raw)
+      ? existing.raw.replace(STATUS_SETTING, `status = ${existing.status}`)
+      : renderGenericWorkflowBlock(kind, existing);
     delete existing.range;
     return applied(context, `${ENABLED[action]} ${what}`);
   }
