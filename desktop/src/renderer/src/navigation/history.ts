@@ -1,7 +1,7 @@
 /** Back and forward over places: a route, the file open beside it, and what the navigator shows. */
 import type { ComponentRef } from "@torvel/creator-core/components/qualified-names";
 import { create } from "zustand";
-import { useAppState } from "../state/app-state.ts";
+import { activeWorkspaceIdNow, useAppState } from "../state/app-state.ts";
 import { useExplorerPlace, type ExplorerMode } from "./explorer-place.ts";
 import { fileKey, useNavigation } from "./navigation.ts";
 import type { Route } from "./routes.ts";
@@ -112,7 +112,7 @@ function currentPlace(): HistoryEntry {
   const { route, right } = useNavigation.getState();
   const { mode, refsTarget } = useExplorerPlace.getState();
   return {
-    workspaceId: useAppState.getState().state?.activeWorkspaceId ?? null,
+    workspaceId: activeWorkspaceIdNow(),
     route,
     fileRef: right.fileRef,
     explorer: { mode, refsTarget },

@@ -1,6 +1,6 @@
 /** How wide the window's columns are and which of them are folded. Kept in the window's storage. */
 import { create } from "zustand";
-import { useActiveWorkspaceId, useAppState } from "../state/app-state.ts";
+import { activeWorkspaceIdNow, useActiveWorkspaceId } from "../state/app-state.ts";
 import { RIGHT_TABS, useNavigation, type RightTab } from "./navigation.ts";
 import { layoutOfRoute, type Layout, type Route } from "./routes.ts";
 
@@ -88,7 +88,7 @@ export const useLayoutPrefs = create<LayoutStore>((set) => ({
 }));
 
 /** Without an application there is no code to lay out. */
-function shownLayout(route: Route, workspaceId: string | null | undefined): Layout {
+function shownLayout(route: Route, workspaceId: string | null): Layout {
   return workspaceId ? layoutOfRoute(route) : "agent";
 }
 
@@ -101,8 +101,7 @@ export function useLayout(): Layout {
 }
 
 export function layoutNow(): Layout {
-  const { state } = useAppState.getState();
-  return shownLayout(useNavigation.getState().route, state?.activeWorkspaceId);
+  return shownLayout(useNavigation.getState().route, activeWorkspaceIdNow());
 }
 
 function isPartOf(part: object, whole: object): boolean {

@@ -2,7 +2,7 @@
 import { create } from "zustand";
 import type { ComponentRef } from "../creator/kinds.ts";
 import { fileKey, useNavigation } from "../navigation/navigation.ts";
-import { useAppState } from "../state/app-state.ts";
+import { activeWorkspaceIdNow } from "../state/app-state.ts";
 
 export interface RecentComponent {
   ref: ComponentRef;
@@ -49,7 +49,7 @@ function remember(workspaceId: string, ref: ComponentRef): void {
 /** Remembers each component that is shown. Once per window; answers the function that ends it. */
 export function installRecentComponents(): () => void {
   return useNavigation.subscribe(({ right }, before) => {
-    const workspaceId = useAppState.getState().state?.activeWorkspaceId;
+    const workspaceId = activeWorkspaceIdNow();
     if (workspaceId && right.fileRef && right.fileRef !== before.right.fileRef) {
       remember(workspaceId, right.fileRef);
     }

@@ -1,7 +1,7 @@
 import type { Workspace } from "@torvel/contracts/workspaces/workspace-record";
 import { useEffect, useEffectEvent, useRef, useState } from "react";
 import { errorText, rpcInvoke } from "../rpc/client.ts";
-import { useAppState } from "../state/app-state.ts";
+import { activeWorkspaceIdNow, useAppState } from "../state/app-state.ts";
 import { ConnectStep } from "./connect-step.tsx";
 import { openWorkspace } from "./first-look.ts";
 import { normaliseOnboardingStep, workspaceOfSetup } from "./onboarding-steps.ts";
@@ -32,8 +32,7 @@ export function Onboarding() {
     if (step === "finished") void finish(workspace);
   });
   useEffect(() => {
-    const activeId = useAppState.getState().state?.activeWorkspaceId ?? null;
-    void workspaceOfSetup(activeId).then(resumeWith);
+    void workspaceOfSetup(activeWorkspaceIdNow()).then(resumeWith);
   }, []);
 
   return (

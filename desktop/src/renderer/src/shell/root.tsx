@@ -6,7 +6,7 @@ import { toast } from "../kit/toasts.ts";
 import { runCommand } from "../navigation/commands.ts";
 import { useShortcutKeys } from "../navigation/shortcuts.ts";
 import { useTopic } from "../rpc/client.ts";
-import { useAppState } from "../state/app-state.ts";
+import { useActiveWorkspaceId, useAppState } from "../state/app-state.ts";
 import { useDbRecoveryState } from "../state/db-recovery.ts";
 import { MainLayout } from "./main-layout.tsx";
 import { RecoveryScreen } from "./recovery-screen.tsx";
@@ -39,7 +39,7 @@ function Screen(): ReactNode {
   const error = useAppState((app) => app.error);
   const ready = useAppState((app) => app.state !== null && app.settings !== null);
   const completed = useAppState((app) => app.state?.onboarding.completed ?? false);
-  const workspaceId = useAppState((app) => app.state?.activeWorkspaceId ?? null);
+  const workspaceId = useActiveWorkspaceId();
   const recovery = useDbRecoveryState();
 
   if (recovery.status && recovery.screen) {

@@ -52,7 +52,11 @@ export const useAppState = create<AppStateStore>((set) => ({
 }));
 
 export function hasWorkspace(): boolean {
-  return Boolean(useAppState.getState().state?.activeWorkspaceId);
+  return activeWorkspaceIdNow() !== null;
+}
+
+export function activeWorkspaceIdNow(): string | null {
+  return useAppState.getState().state?.activeWorkspaceId ?? null;
 }
 
 export function useActiveWorkspaceId(): string | null {

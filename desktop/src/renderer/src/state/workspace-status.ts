@@ -9,7 +9,7 @@ import type { Workspace } from "@torvel/contracts/workspaces/workspace-record";
 import { create } from "zustand";
 import { hasBridge, rpcInvoke } from "../rpc/client.ts";
 import { feed, IGNORE } from "../rpc/feed.ts";
-import { useAppState } from "./app-state.ts";
+import { activeWorkspaceIdNow, useAppState } from "./app-state.ts";
 
 interface WorkspaceStatus {
   /** The active workspace. */
@@ -84,9 +84,8 @@ export function initWorkspaceStatus(): void {
     stats.follow(workspaceId);
     sync.follow(workspaceId);
   }
-  const active = () => useAppState.getState().state?.activeWorkspaceId ?? null;
-  useAppState.subscribe(() => follow(active()));
-  follow(active());
+  useAppState.subscribe(() => follow(activeWorkspaceIdNow()));
+  follow(activeWorkspaceIdNow());
 }
 
 const ENDED: ReadonlySet<SyncRun["phase"]> = new Set(["done", "failed", "cancelled"]);
