@@ -1,6 +1,6 @@
 import { existsSync } from "node:fs";
 import { join } from "node:path";
-import { emptyModel } from "@torvel/creator-core/model/app-model";
+import { type AppModel, emptyModel } from "@torvel/creator-core/model/app-model";
 import { expect, test } from "vitest";
 import { registerAll } from "../../core/service-life.ts";
 import { createTestContext, type TestContext } from "../../core/test-context.ts";
@@ -91,4 +91,19 @@ test("the demo application stays as the user left it, until a build brings anoth
     (await createDemoService(ctx, { seed: sample(seed) }).fixtureModel()).header.displayName;
   expect(await headerIn("first")).toBe("changed");
   expect(await headerIn("second")).toBe("second");
+});
+
+test("a release builds its sample application once, and the next release its own", async () => {
+  const first = application();
+  const flags = { ...first.flags, packaged: true };
+  const versionIn = async (version: string, seed: () => Promise<AppModel>) => {
+    const ctx = application({ db: first.db, flags, version });
+    return (await createDemoService(ctx, { seed }).status()).fixtureVersion;
+  };
+  const sample = async () => emptyModel();
+  const unbuildable = () => Promise.reject(new Error("built again"));
+  const version = await versionIn("1.0.0", sample);
+  expect(version).toMatch(/^[0-9a-f]{16}$/);
+  expect(await versionIn("1.0.0", unbuildable)).toBe(version);
+  expect(await versionIn("1.1.0", unbuildable)).toBe("unavailable");
 });

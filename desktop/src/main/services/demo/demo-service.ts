@@ -14,6 +14,8 @@ import { createSeed } from "./seed-model.ts";
 const KV_WORKSPACE = "demo.workspaceId";
 /** The version of the sample application that the workspace's mirror was made from. */
 const KV_IMPORTED = "demo.importedSeedVersion";
+/** The version of the sample application that a release brings. */
+const KV_RELEASED = "demo.releasedSeedVersion";
 
 export interface DemoOptions {
   seed?: () => Promise<AppModel>;
@@ -36,6 +38,16 @@ export function createDemoService(ctx: ServiceContext, options: DemoOptions = {}
   function findDemoWorkspace(): Workspace | null {
     const demos = services.get("workspaces").list().filter(isDemo);
     return demos.find(({ id }) => id === db.kvGet(KV_WORKSPACE)) ?? demos[0] ?? null;
+  }
+
+  /** Building the sample holds everything else up, so a release does it once and not at each start. */
+  async function sampleVersion(): Promise<string> {
+    if (!ctx.flags.packaged) return (await seed()).version;
+    const known = db.kvGet(KV_RELEASED) as { release: string; version: string } | undefined;
+    if (known?.release === ctx.version) return known.version;
+    const { version } = await seed();
+    db.kvSet(KV_RELEASED, { release: ctx.version, version });
+    return version;
   }
 
   /** Answers the workspace once it can be browsed. All callers wait for one and the same import. */
@@ -88,7 +100,7 @@ export function createDemoService(ctx: ServiceContext, options: DemoOptions = {}
     const workspace = list.find(isDemo);
     if (!workspace || bootstrap) return;
     try {
-      const { version } = await seed();
+      const version = await sampleVersion();
       const isCurrent =
         hasMirror(workspace) &&
         db.kvGet(KV_IMPORTED) === version &&
@@ -104,10 +116,7 @@ export function createDemoService(ctx: ServiceContext, options: DemoOptions = {}
     return {
       active: activeWorkspaceId !== null && isDemoWorkspace(activeWorkspaceId),
       workspaceId: findDemoWorkspace()?.id ?? null,
-      fixtureVersion: await seed().then(
-        ({ version }) => version,
-        () => "unavailable",
-      ),
+      fixtureVersion: await sampleVersion().catch(() => "unavailable"),
       mockLlm: ctx.flags.mockLlm,
     };
   }
