@@ -53,9 +53,12 @@ export const CODE_ROOTS: Partial<Record<ComponentKind, string>> = {
 };
 
 /** The edges between whole components: what a snippet does counts as its page's, a field's as its form's. */
-export function readReachEdges(db: IndexDatabase): GraphEdge[] {
+export function readReachEdges(
+  db: IndexDatabase,
+  components = db.prepare(COMPONENTS_SQL).all() as ReachComponent[],
+): GraphEdge[] {
   return projectReachEdges(
-    db.prepare(COMPONENTS_SQL).all() as ReachComponent[],
+    components,
     db.prepare(EDGES_SQL).raw().iterate() as Iterable<StoredEdge>,
   );
 }
@@ -132,7 +135,7 @@ export function writeReach(
 
     const reach = computeReachability({
       nodes: live,
-      edges: readReachEdges(db),
+      edges: readReachEdges(db, components),
       roots: [...roots].filter(([, { enabled }]) => enabled).map(([qname]) => qname),
     });
 
