@@ -7,7 +7,7 @@ import { zohoKey } from "./equivalence.ts";
 import { formatDeluge } from "./formatter.ts";
 import { parseDelugeFull } from "./parse.ts";
 import type * as Tree from "./syntax-tree.ts";
-import { type DelugeToken, tokenizeDeluge } from "./tokenizer.ts";
+import { type DelugeToken, firstFrom, tokenizeDeluge } from "./tokenizer.ts";
 import { endsInSort } from "./tree.ts";
 import { lower } from "./vocabulary/words.ts";
 
@@ -196,7 +196,7 @@ export class SaveForm {
     }));
     const targetText = applyEdits(this.text.slice(target.start, target.end), ownEdits);
     const sign = operator.charAt(0);
-    const at = this.tokenFrom(target.end).start;
+    const at = this.tokens[firstFrom(this.tokens, target.end)]!.start;
     this.edit(at, at + operator.length, `= ${targetText} ${sign}`);
     const place = operatorPrec(sign) + 1;
     if (value.type !== "Paren" && needsParens(value, place)) {
@@ -206,18 +206,6 @@ export class SaveForm {
     } else {
       this.expression(value, place);
     }
-  }
-
-  /** The first token that doesn't begin before an offset. */
-  private tokenFrom(offset: number): DelugeToken {
-    let low = 0;
-    let high = this.tokens.length - 1;
-    while (low < high) {
-      const middle = (low + high) >> 1;
-      if (this.tokens[middle]!.start < offset) low = middle + 1;
-      else high = middle;
-    }
-    return this.tokens[low]!;
   }
 
   private expression(node: Tree.Expression | null, place: Place): void {

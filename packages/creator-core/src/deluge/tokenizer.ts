@@ -84,6 +84,18 @@ export function isWord(token: DelugeToken | null | undefined): boolean {
   return type === "identifier" || type === "keyword" || type === "builtin" || type === "type";
 }
 
+/** The index of the first token that starts at or after an offset. */
+export function firstFrom(tokens: readonly DelugeToken[], offset: number): number {
+  let low = 0;
+  let high = tokens.length;
+  while (low < high) {
+    const middle = (low + high) >> 1;
+    if (tokens[middle]!.start < offset) low = middle + 1;
+    else high = middle;
+  }
+  return low;
+}
+
 /** The whole text in tokens, its words classified. */
 export function tokenizeDeluge(text: string): DelugeToken[] {
   const tokens: DelugeToken[] = [];

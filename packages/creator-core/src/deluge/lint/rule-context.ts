@@ -5,7 +5,7 @@
 import type { DelugeParseResult } from "../parse.ts";
 import { Semantics } from "../semantics.ts";
 import type { FunctionDecl, NodeOf, NodeType, SyntaxNode } from "../syntax-tree.ts";
-import type { DelugeToken } from "../tokenizer.ts";
+import { type DelugeToken, firstFrom } from "../tokenizer.ts";
 import { forEachChild } from "../tree.ts";
 import type {
   LintDiagnostic,
@@ -195,16 +195,4 @@ export class RuleContext {
     }
     return all;
   }
-}
-
-/** The index of the first token that starts at or after an offset. */
-function firstFrom(tokens: readonly DelugeToken[], offset: number): number {
-  let low = 0;
-  let high = tokens.length;
-  while (low < high) {
-    const middle = (low + high) >> 1;
-    if (tokens[middle]!.start < offset) low = middle + 1;
-    else high = middle;
-  }
-  return low;
 }
