@@ -1,5 +1,3 @@
-import { join } from "node:path";
-import { cleanupTemps } from "@torvel/creator-core/files/atomic-write";
 import { withPickedPath } from "../../core/path-grants.ts";
 import type { ServiceContext } from "../../core/service-context.ts";
 import type { ServiceModule } from "../../core/service-module.ts";
@@ -27,8 +25,8 @@ export const workspacesServiceModule: ServiceModule = {
 
   async start({ services, log }) {
     for (const { id, rootPath } of services.get("workspaces").list()) {
-      if (await isFolder(rootPath)) await cleanupTemps(join(rootPath, ".torvel"));
-      else log.warn("workspace folder is missing; the next sync recreates it", { workspaceId: id });
+      if (await isFolder(rootPath)) continue;
+      log.warn("workspace folder is missing; the next sync recreates it", { workspaceId: id });
     }
   },
 };
