@@ -5,7 +5,7 @@ import { resolveLayouts } from "../ds/write-components.ts";
 import { cmpLower } from "../ds/write-document.ts";
 import { builderName, fieldDifferences, fieldSpecToDef } from "../fields/field-definitions.ts";
 import { compareFieldProps, liveFieldLike } from "../fields/field-types.ts";
-import type { AppModel, DsField, DsForm } from "../model/app-model.ts";
+import { type AppModel, DEVICES, type DsField, type DsForm } from "../model/app-model.ts";
 import {
   type ApplyContext,
   type ApplyResult,
@@ -198,7 +198,7 @@ const FORM_ENTRY = /^\t{3}form (\S+)$/;
 /** Enters the form into the web, phone and tablet layouts, or takes it out. */
 function syncFormLayouts(model: AppModel, form: DsForm, present: boolean): void {
   model.rawSections = model.rawSections.map((section) => {
-    if (!["web", "phone", "tablet"].includes(section.name)) return section;
+    if (!DEVICES.some((device) => device === section.name)) return section;
     const lines = section.text.split("\n");
     const start = lines.indexOf("\t\tforms");
     const end = lines.indexOf("\t\t}", start + 2);

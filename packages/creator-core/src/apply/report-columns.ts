@@ -1,6 +1,11 @@
 /** Report columns as features name them, and the copies that an application's layouts keep of them. */
 import { columnText } from "../ds/write-components.ts";
-import type { DsRawSection, DsReport, DsReportColumn } from "../model/app-model.ts";
+import {
+  DEVICES,
+  type DsRawSection,
+  type DsReport,
+  type DsReportColumn,
+} from "../model/app-model.ts";
 
 const COLUMN = /^\s*([A-Za-z_]\w*(?:\.[A-Za-z_]\w*)*)(?:\s+as\s+(?:"([^"]*)"|'([^']*)'))?\s*$/i;
 
@@ -21,7 +26,7 @@ export function syncReportQuickview(
   report: Pick<DsReport, "linkName" | "columns">,
 ): DsRawSection[] {
   const synced = sections.map((section) => {
-    if (!["web", "phone", "tablet"].includes(section.name)) return section;
+    if (!DEVICES.some((device) => device === section.name)) return section;
     const text = withColumns(section.text, report);
     return text === section.text ? section : { name: section.name, text };
   });

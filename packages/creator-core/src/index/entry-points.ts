@@ -2,7 +2,7 @@
 import type { ComponentKind } from "@torvel/contracts/creator/component-ref";
 import { qnameOf } from "../components/qualified-names.ts";
 import { normKey } from "../ds/values.ts";
-import type { AppModel } from "../model/app-model.ts";
+import { type AppModel, DEVICES } from "../model/app-model.ts";
 import {
   type DsTree,
   type DsTreeValue,
@@ -10,7 +10,6 @@ import {
   memberOf,
   textToTree,
 } from "../mirror/item-trees.ts";
-import { DEVICES } from "../mirror/layouts.ts";
 import { readPermissions } from "../mirror/profiles.ts";
 import { byCodeUnits } from "./ordering.ts";
 

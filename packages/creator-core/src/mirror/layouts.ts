@@ -4,10 +4,8 @@
  */
 import { type DsItem, readGroup, readRawSection } from "../ds/items.ts";
 import { normKey, put } from "../ds/values.ts";
-import type { AppModel, DsReport } from "../model/app-model.ts";
+import { type AppModel, DEVICES, type DsReport } from "../model/app-model.ts";
 import { type DsTree, itemsToTree } from "./item-trees.ts";
-
-export const DEVICES = ["web", "phone", "tablet"] as const;
 
 /** For each device that shows the component, how. */
 export type Layouts = Partial<Record<(typeof DEVICES)[number], DsTree>>;

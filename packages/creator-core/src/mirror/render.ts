@@ -8,21 +8,22 @@ import { zmlWithSnippetMarkers } from "../ds/parse-pages.ts";
 import { readRawSection } from "../ds/items.ts";
 import { setEntry } from "../ds/records.ts";
 import { normKey } from "../ds/values.ts";
-import type {
-  AppModel,
-  DsAction,
-  DsButton,
-  DsField,
-  DsForm,
-  DsFormWorkflow,
-  DsGenericWorkflow,
-  DsPage,
-  DsReport,
-  DsSchedule,
-  DsWorkflowAction,
+import {
+  type AppModel,
+  DEVICES,
+  type DsAction,
+  type DsButton,
+  type DsField,
+  type DsForm,
+  type DsFormWorkflow,
+  type DsGenericWorkflow,
+  type DsPage,
+  type DsReport,
+  type DsSchedule,
+  type DsWorkflowAction,
 } from "../model/app-model.ts";
 import { itemsToTree, textToLines, textToTreeOrLines } from "./item-trees.ts";
-import { collectLayouts, DEVICES, type Layouts } from "./layouts.ts";
+import { collectLayouts, type Layouts } from "./layouts.ts";
 import { buildPlan, type KnownFiles, planMirror, type ScriptedFiles } from "./plan.ts";
 import { permissionFiles } from "./profiles.ts";
 

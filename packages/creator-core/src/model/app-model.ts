@@ -342,6 +342,9 @@ export interface DsRawSection {
   range?: DsRange;
 }
 
+/** Each has a section that says how forms and reports look there. */
+export const DEVICES = ["web", "phone", "tablet"] as const;
+
 export function emptyModel(app?: AppRef): AppModel {
   return {
     formatVersion: 1,
