@@ -356,28 +356,22 @@ ${bridge}
 
   async function load(address: string): Promise<void> {
     url = toBrowserAddress(address);
+    await open((session) => session.send("Page.navigate", { url }));
+  }
+
+  /** Has the page go to its next document, or opens a page, and waits until it is loaded. */
+  async function open(navigate: (session: FacePage["session"]) => Promise<unknown>): Promise<void> {
     const settled = new Promise<void>((resolve, reject) => waitingForLoad.add({ resolve, reject }));
-    const open = async (): Promise<void> => {
+    const begin = async (): Promise<void> => {
       if (page) {
         await renewBridge();
         leaving = "allowed";
-        await page.session.send("Page.navigate", { url });
+        await navigate(page.session);
       } else {
         await face.openPage(url, host);
       }
     };
-    await Promise.all([open(), settled]);
-  }
-
-  async function reload(): Promise<void> {
-    if (!page) {
-      await load(toOwnAddress(url));
-      return;
-    }
-    const settled = new Promise<void>((resolve, reject) => waitingForLoad.add({ resolve, reject }));
-    await renewBridge();
-    leaving = "allowed";
-    await Promise.all([page.session.send("Page.reload"), settled]);
+    await Promise.all([begin(), settled]);
   }
 
   async function toFront(): Promise<void> {
@@ -423,7 +417,7 @@ ${bridge}
   return {
     id,
     load,
-    reload,
+    reload: () => open((session) => session.send("Page.reload")),
     send(channel, payload) {
       const main = [...contexts.values()].find((context) => context.frameId === page?.targetId);
       if (main) say(main, { kind: "event", channel, payload });
