@@ -6,6 +6,7 @@ import { createChannelTable } from "./channels.ts";
 import { createLife } from "./life.ts";
 import { PlatformError } from "./platform-error.ts";
 import { createSignal, isHeld } from "./signal.ts";
+import { createTheme } from "./theme.ts";
 import type {
   Dialogs,
   PickOptions,
@@ -85,15 +86,13 @@ export function createFakePlatform(options: FakePlatformOptions = {}): FakePlatf
   const asked: AskedDialog[] = [];
   const notifications: FakeNotification[] = [];
   const opened: string[] = [];
-  const themeChange = createSignal();
+  const { theme, systemIs } = createTheme(false);
   const table = createChannelTable();
   let clipboard = "";
   let badge = 0;
   let awakeRequests = 0;
   let ended = false;
   let loginItem = false;
-  let systemDark = false;
-  let themeSource: "system" | "light" | "dark" = "system";
   let keyring: "open" | "locked" | "missing" = "open";
   let pageHandler: SchemeHandler | null = null;
   let onSecondStart = (): void => {};
@@ -239,10 +238,7 @@ export function createFakePlatform(options: FakePlatformOptions = {}): FakePlatf
     startAgain: () => onSecondStart(),
     shutDownSystem: notices.shutdown,
     wakeSystem: notices.resume,
-    setDark(on) {
-      systemDark = on;
-      if (themeSource === "system") themeChange.emit();
-    },
+    setDark: systemIs,
     setKeyring: (state) => void (keyring = state),
   };
 
@@ -257,15 +253,7 @@ export function createFakePlatform(options: FakePlatformOptions = {}): FakePlatf
       throw new PlatformError("not_implemented", "Web sessions are not built yet");
     },
     fetch,
-    theme: {
-      dark: () => (themeSource === "system" ? systemDark : themeSource === "dark"),
-      setSource(source) {
-        const changed = source !== themeSource;
-        themeSource = source;
-        if (changed) themeChange.emit();
-      },
-      onChange: themeChange.on,
-    },
+    theme,
     workArea: () => ({ x: 0, y: 0, width: 1920, height: 1080 }),
     dialogs: {
       pickFile: (o) => pick("file", o),

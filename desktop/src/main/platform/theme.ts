@@ -7,8 +7,8 @@ export type ThemeSource = Parameters<Platform["theme"]["setSource"]>[0];
 export interface Theme {
   theme: Platform["theme"];
   source(): ThemeSource;
-  /** What a page sees tells of the system only while nothing is forced on it. */
-  seenByPage(dark: boolean): void;
+  /** Tells how the system has it now. */
+  systemIs(dark: boolean): void;
 }
 
 export function createTheme(systemDark: boolean): Theme {
@@ -27,10 +27,10 @@ export function createTheme(systemDark: boolean): Theme {
       onChange: change.on,
     },
     source: () => source,
-    seenByPage(isDark) {
-      if (source !== "system" || isDark === systemDark) return;
+    systemIs(isDark) {
+      if (isDark === systemDark) return;
       systemDark = isDark;
-      change.emit();
+      if (source === "system") change.emit();
     },
   };
 }

@@ -307,7 +307,8 @@ ${bridge}
 
   async function stateChanged(state: FromPage & { kind: "state" }): Promise<void> {
     focused = state.focused;
-    theme.seenByPage(state.dark);
+    // What a page sees tells of the system only while nothing is forced on it.
+    if (theme.source() === "system") theme.systemIs(state.dark);
     if (checkingBounds) return;
     checkingBounds = true;
     await keepMinimum().catch(() => {});
