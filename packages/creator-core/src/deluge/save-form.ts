@@ -58,11 +58,11 @@ export function applyEdits(text: string, edits: readonly TextEdit[]): string {
   return parts.reverse().join("");
 }
 
-export const COMPARING = 4;
+const COMPARING = 4;
 const ADDING = 5;
 const MULTIPLYING = 6;
-export const SIGN = 7;
-export const POSTFIX = 8;
+const SIGN = 7;
+const POSTFIX = 8;
 
 /** How tightly an expression holds together; in Creator's order `&&` is looser than `||`. */
 export function prec(expression: Tree.Expression): number {

@@ -1,6 +1,5 @@
 /** Rules on operators: what Deluge lacks, and what Creator reads otherwise than it looks. */
 import type { Binary, Expression, Ident, Paren, SyntaxNode } from "../../syntax-tree.ts";
-import { COMPARING, POSTFIX, prec, SIGN } from "../../save-form.ts";
 import { endsInSort, unparen } from "../../tree.ts";
 import type { LintFix } from "../diagnostic.ts";
 import { gapBetween, replacement, rewrite, rewriteAs } from "../fixes.ts";
@@ -133,13 +132,39 @@ function isClosed({ end, expression }: Paren): boolean {
   return end > expression.end;
 }
 
-/** How tightly Creator binds an expression; a `!` before a single value binds like a sign. */
-function level(node: Expression): number {
-  if (node.type !== "Unary") return prec(node);
-  const { type } = node.argument;
-  const isLoose = type === "Binary" || type === "IsNull" || type === "Paren";
-  return isLoose ? prec(node) : SIGN;
+/**
+ * How tightly Creator binds an expression. Apart from the save form's order on purpose: the two
+ * differ around `!` and signs.
+ */
+function level(node: SyntaxNode): number {
+  switch (node.type) {
+    case "Ternary":
+      return 0;
+    case "Binary":
+      return BINARY_LEVELS[node.op] ?? COMPARISON_LEVEL;
+    case "IsNull":
+      return COMPARISON_LEVEL;
+    case "Unary": {
+      const { type } = node.argument;
+      const isLoose = type === "Binary" || type === "IsNull" || type === "Paren";
+      return node.op === "!" && isLoose ? 3 : 7;
+    }
+    default:
+      return 9;
+  }
 }
+
+const COMPARISON_LEVEL = 4;
+
+const BINARY_LEVELS: Readonly<Record<string, number>> = {
+  "&&": 1,
+  "||": 2,
+  "+": 5,
+  "-": 5,
+  "*": 6,
+  "/": 6,
+  "%": 6,
+};
 
 /** Whether an expression would read differently without its parentheses. */
 function isNeeded(
@@ -155,16 +180,16 @@ function isNeeded(
     case "Binary":
       return isNot && user.left === paren ? level(user) > 2 : level(inner) <= level(user);
     case "IsNull":
-      return isNot || level(inner) <= COMPARING;
+      return isNot || level(inner) <= COMPARISON_LEVEL;
     case "Unary":
     case "UpdateExpr":
-      return user.op !== "!" || level(inner) < POSTFIX;
+      return user.op !== "!" || level(inner) < 9;
     case "Member":
     case "Ternary":
       return true;
     case "Criteria":
       // Sort keys and ranges end where a comparison begins.
-      return user.criteria !== paren && (user.object === paren || level(inner) <= COMPARING);
+      return user.criteria !== paren && (user.object === paren || level(inner) <= COMPARISON_LEVEL);
     default:
       return false;
   }
